@@ -1,0 +1,27 @@
+// The table of contents of the server: which areas are mounted, in order. A more specific prefix comes first.
+import type { Express, Router } from 'express';
+import type { Server as ServidorIo } from 'socket.io';
+import type { Base } from './db/sqlite.ts';
+import { redRouter } from './routes/red.ts';
+import { uploadsRouter } from './routes/uploads.ts';
+
+export interface Servidor {
+  app: Express;
+  io: ServidorIo;
+  db: Base;
+  port: number;
+  dataDir: string;
+  uploadsDir: string;
+}
+
+export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
+  ['/api/uploads', uploadsRouter],
+  ['/api/red', redRouter],
+];
+
+/** Periodic work and links between areas. What a starter returns is called when the server closes. */
+export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undefined)[] = [];
+
+/** Routes whose answer is built from what their work returned; the others answer that very record. */
+export const respuestas: readonly (readonly [prefijo: string, (db: Base, resultado: unknown) => unknown])[] =
+  [];

@@ -1,0 +1,32 @@
+// The objects that every middleware and handler reads through the request's application.
+import type { Express, Request, Router as RouterDeExpress } from 'express';
+import express from 'express';
+import type { Server as ServidorIo } from 'socket.io';
+import type { Base } from './db/sqlite.ts';
+
+export interface Compartidos {
+  db: Base;
+  io: ServidorIo;
+  port: number;
+  dataDir: string;
+  uploadsDir: string;
+}
+
+type Opcionales = Partial<Compartidos> & Record<string, unknown>;
+
+export function compartir<C extends keyof Compartidos>(app: Express, nombre: C, valor: Compartidos[C]): void {
+  app.set(nombre, valor);
+}
+
+export const baseDe = (req: Request): Base => req.app.get('db');
+export const ioDe = (req: Request): ServidorIo => req.app.get('io');
+export const puertoDe = (req: Request): number => req.app.get('port');
+export const carpetaDatosDe = (req: Request): string => req.app.get('dataDir');
+export const carpetaSubidasDe = (req: Request): string => req.app.get('uploadsDir');
+
+/** Services of areas that may not exist yet: undefined while they do not. */
+export const parteDe = <T>(app: { get(nombre: string): unknown }, nombre: keyof Opcionales): T | undefined =>
+  app.get(String(nombre)) as T | undefined;
+
+/** Every router is strict and case-sensitive: it serves only the form of a path that the checks judged. */
+export const crearRouter = (): RouterDeExpress => express.Router({ caseSensitive: true, strict: true });

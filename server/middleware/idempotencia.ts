@@ -1,0 +1,106 @@
+// A save that is sent again with its request key gets the first answer: it is neither lost nor made twice.
+import type { Request, RequestHandler, Response } from 'express';
+import { baseDe } from '../compartidos.ts';
+import { type ClaveEnCurso, claveEnCurso, HECHA_SIN_RESPUESTA } from '../db/claveDePeticion.ts';
+import type { Base } from '../db/sqlite.ts';
+import { fallo } from '../utils/fallo.ts';
+
+export const VIGENCIA_MS = 24 * 60 * 60 * 1000;
+const PLAZO_EN_CURSO_MS = 10 * 60 * 1000;
+const LARGO_MAXIMO = 120;
+const GUARDAN = new Set(['POST', 'PUT', 'PATCH', 'DELETE']);
+
+/** Their answers carry a session or device token, which is never stored. */
+const CON_SECRETO = new Set([
+  '/api/usuarios/login',
+  '/api/usuarios/primer-dueno',
+  '/api/red/token',
+  '/api/terminal/alta',
+]);
+
+/** Builds the answer again from what the committed work returned, for a crash between commit and answer. */
+export type RehacerRespuesta = (db: Base, ruta: string, resultado: unknown) => unknown;
+
+interface FilaGuardada {
+  estado: number;
+  cuerpo: string;
+}
+
+export function crearIdempotencia(rehacer: RehacerRespuesta): RequestHandler {
+  const enCurso = new Map<string, NodeJS.Timeout>();
+
+  return function idempotencia(req, res, next) {
+    const clave = req.get('Idempotency-Key');
+    if (!clave || !GUARDAN.has(req.method) || !req.path.startsWith('/api/') || CON_SECRETO.has(req.path)) {
+      return next();
+    }
+    if (clave.length > LARGO_MAXIMO) throw fallo('Idempotency-Key demasiado larga', 400, 'CLAVE_INVALIDA');
+    const db = baseDe(req);
+    const ruta = req.method === 'POST' ? req.path : `${req.method} ${req.path}`;
+    const guardada = db.sql.get<FilaGuardada>`SELECT estado, cuerpo FROM idempotencia
+      WHERE clave = ${clave} AND ruta = ${ruta}`;
+    const id = `${ruta}|${clave}`;
+    if (enCurso.has(id)) throw fallo('Esa operación ya se está procesando.', 409, 'EN_CURSO');
+    if (guardada) return repetir(req, res, guardada, rehacer);
+
+    const reloj = setTimeout(() => enCurso.delete(id), PLAZO_EN_CURSO_MS);
+    reloj.unref();
+    enCurso.set(id, reloj);
+    const peticion: ClaveEnCurso = { clave, ruta, terminada: false };
+    vigilarRespuesta(res, (cuerpo) => {
+      if (peticion.terminada) return;
+      peticion.terminada = true;
+      guardarRespuesta(db, peticion, res.statusCode, cuerpo);
+      clearTimeout(reloj);
+      enCurso.delete(id);
+    });
+    claveEnCurso.run(peticion, next);
+  };
+}
+
+function repetir(req: Request, res: Response, { estado, cuerpo }: FilaGuardada, rehacer: RehacerRespuesta) {
+  res.set('Idempotent-Replay', 'true');
+  if (estado === HECHA_SIN_RESPUESTA) {
+    res.status(200).json(rehacer(baseDe(req), req.path, JSON.parse(cuerpo)));
+  } else if (cuerpo === '') {
+    res.status(estado).end();
+  } else {
+    res.status(estado).type('application/json').send(cuerpo);
+  }
+}
+
+/** Calls `alResponder` once the answer is known and before it leaves; null for one that is not JSON. */
+function vigilarRespuesta(res: Response, alResponder: (cuerpo: string | null) => void): void {
+  const json = res.json.bind(res);
+  const end = res.end.bind(res) as (...args: unknown[]) => Response;
+  res.json = (cuerpo) => {
+    alResponder(JSON.stringify(cuerpo ?? null));
+    return json(cuerpo);
+  };
+  res.end = ((...args: unknown[]) => {
+    alResponder(res.statusCode === 204 ? '' : null);
+    return end(...args);
+  }) as typeof res.end;
+}
+
+function guardarRespuesta(
+  db: Base,
+  { clave, ruta }: ClaveEnCurso,
+  estado: number,
+  cuerpo: string | null,
+): void {
+  try {
+    if (cuerpo !== null && estado >= 200 && estado < 300) {
+      db.sql.run`INSERT OR REPLACE INTO idempotencia (clave, ruta, estado, cuerpo, created_at)
+        VALUES (${clave}, ${ruta}, ${estado}, ${cuerpo}, ${Date.now()})`;
+    } else {
+      db.sql.run`DELETE FROM idempotencia WHERE clave = ${clave} AND ruta = ${ruta}`;
+    }
+  } catch (error) {
+    console.error('[idempotencia] no se pudo guardar la respuesta:', (error as Error).message);
+  }
+}
+
+export function limpiarIdempotencia(db: Base, ahora: number = Date.now()): number {
+  return db.sql.run`DELETE FROM idempotencia WHERE created_at < ${ahora - VIGENCIA_MS}`.changes;
+}

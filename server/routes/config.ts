@@ -1,0 +1,28 @@
+import { baseDe, crearRouter } from '../compartidos.ts';
+import { getAllConfig, revelarValor } from '../services/config/configService.ts';
+import { guardarAjuste, pideClaveDeFacturas } from '../services/config/guardarAjuste.ts';
+import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
+import { fallo } from '../utils/fallo.ts';
+
+/** The machine's identity: no screen reads it alone or writes it. */
+const PROTEGIDA = 'instalacion_id';
+
+export const configRouter = crearRouter();
+
+configRouter.get('/', (req, res) => {
+  res.json(getAllConfig(baseDe(req)));
+});
+
+configRouter.get('/:clave/valor', (req, res) => {
+  if (req.params.clave === PROTEGIDA) throw fallo('Esta clave no se puede consultar.', 403);
+  res.json(revelarValor(baseDe(req), req.params.clave));
+});
+
+configRouter.put('/:clave', async (req, res) => {
+  const { clave } = req.params;
+  if (clave === PROTEGIDA) throw fallo('Esta clave no se puede modificar.', 403);
+  if (pideClaveDeFacturas(clave)) await exigirEnPeticion(baseDe(req), req, 'facturas');
+  const { valor, secret } = (req.body ?? {}) as { valor?: unknown; secret?: unknown };
+  guardarAjuste(baseDe(req), clave, valor, { secret: Boolean(secret) });
+  res.json({ ok: true });
+});

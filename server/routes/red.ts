@@ -1,0 +1,48 @@
+import { baseDe, crearRouter, puertoDe } from '../compartidos.ts';
+import {
+  abrirFirewall,
+  direccionesLocales,
+  estadoFirewall,
+  NOMBRE_REGLA,
+} from '../services/red/cortafuegos.ts';
+import {
+  esPeticionLocal,
+  generarTokenDispositivos,
+  quitarTokenDispositivos,
+  tokenDispositivos,
+} from '../services/red/origenPeticion.ts';
+import { fallo } from '../utils/fallo.ts';
+
+export const redRouter = crearRouter();
+
+redRouter.use((req, _res, next) => {
+  if (!esPeticionLocal(req)) throw fallo('Esto solo se puede hacer desde el propio equipo de Tavol.', 403);
+  next();
+});
+
+redRouter.get('/', async (req, res) => {
+  res.json({
+    puerto: puertoDe(req),
+    direcciones: direccionesLocales(puertoDe(req)),
+    firewall: { ...(await estadoFirewall()), regla: NOMBRE_REGLA },
+    token_activo: tokenDispositivos(baseDe(req)) !== null,
+  });
+});
+
+redRouter.post('/firewall', async (_req, res) => {
+  const resultado = await abrirFirewall();
+  res.status(resultado.ok ? 200 : 409).json(resultado);
+});
+
+redRouter.get('/token', (req, res) => {
+  res.json({ token: tokenDispositivos(baseDe(req)) });
+});
+
+redRouter.post('/token', (req, res) => {
+  res.status(201).json({ token: generarTokenDispositivos(baseDe(req)) });
+});
+
+redRouter.delete('/token', (req, res) => {
+  quitarTokenDispositivos(baseDe(req));
+  res.json({ token: null });
+});

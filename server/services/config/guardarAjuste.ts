@@ -1,0 +1,51 @@
+// The few settings whose value must have a given form are checked here before they are stored.
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { validarNifLibre } from '../../utils/nif.ts';
+import { CLAVE_FIN, CLAVE_NOCHE, validarHora } from '../caja/jornadaService.ts';
+import { CLAVES_ZONAS, sincronizarTotalMesas, validarCantidadZona } from '../pedidos/mesasService.ts';
+import { setConfig } from './configService.ts';
+
+type Valor = string | number | null | undefined;
+
+/** Settings of the invoicing provider, of the tax register and of own invoicing. */
+export const pideClaveDeFacturas = (clave: string): boolean => /^(quaderno_|verifactu_|fact_)/.test(clave);
+
+export function guardarAjuste(db: Base, clave: string, valor: unknown, opciones: { secret: boolean }): void {
+  const limpio = comprobar(clave, textoONumero(valor));
+  transaccion(db, () => {
+    setConfig(db, clave, limpio, opciones);
+    if (CLAVES_ZONAS.includes(clave)) sincronizarTotalMesas(db);
+    return { ok: true };
+  });
+}
+
+function textoONumero(valor: unknown): Valor {
+  if (valor === null || valor === undefined || typeof valor === 'string') return valor;
+  if (typeof valor === 'number') return valor;
+  throw fallo('El valor de un ajuste debe ser un texto o un número.', 400);
+}
+
+function comprobar(clave: string, valor: Valor): Valor {
+  if (clave === 'repartidor_fondo_diario') return comprobarFondoDiario(valor);
+  if (clave === CLAVE_FIN || clave === CLAVE_NOCHE) return validarHora(valor);
+  if (clave === 'local_nif') return comprobarNif(valor);
+  if (CLAVES_ZONAS.includes(clave)) return validarCantidadZona(valor);
+  return valor;
+}
+
+function comprobarFondoDiario(valor: Valor): Valor {
+  const texto = String(valor ?? '').trim();
+  const centimos = Number(texto);
+  if (texto === '' || !Number.isInteger(centimos) || centimos < 0 || centimos > 100_000) {
+    throw fallo('El fondo diario debe ser un importe en céntimos entre 0 y 100000.', 400);
+  }
+  return valor;
+}
+
+function comprobarNif(valor: Valor): string {
+  if (String(valor ?? '').trim() === '') return '';
+  const resultado = validarNifLibre(valor);
+  if (!resultado.valido) throw fallo(`NIF / CIF: ${resultado.motivo}`, 400);
+  return resultado.nif;
+}

@@ -1,0 +1,44 @@
+// Tells this PC, a terminal, a phone and the internet apart, and keeps the optional device token.
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import type { Base } from '../../db/sqlite.ts';
+import { getConfig, setConfig } from '../config/configService.ts';
+
+export const CLAVE_TOKEN = 'dispositivos_token';
+export const CABECERA_TOKEN = 'x-dispositivo-token';
+
+const LOCALES = new Set(['127.0.0.1', '::1', '::ffff:127.0.0.1']);
+
+interface Origen {
+  headers: Record<string, unknown>;
+  socket: { remoteAddress?: string | undefined };
+}
+
+/** A public tunnel also forwards from 127.0.0.1, but adds X-Forwarded-For. */
+export const esDireccionLocal = (
+  direccion: string | undefined,
+  cabeceras: Record<string, unknown>,
+): boolean => cabeceras['x-forwarded-for'] === undefined && LOCALES.has(direccion ?? '');
+
+export const esPeticionLocal = (req: Origen): boolean =>
+  esDireccionLocal(req.socket?.remoteAddress, req.headers);
+
+/** From a PC of the restaurant: this one or a paired terminal. */
+export const esDesdeUnPc = (req: Origen & { terminal?: unknown }): boolean =>
+  Boolean(req.terminal) || esPeticionLocal(req);
+
+export const tokenDispositivos = (db: Base): string | null => getConfig(db, CLAVE_TOKEN)?.trim() || null;
+
+export function tokenCoincide(esperado: string, recibido: unknown): boolean {
+  if (typeof recibido !== 'string' || !recibido) return false;
+  const a = Buffer.from(esperado);
+  const b = Buffer.from(recibido);
+  return a.length === b.length && timingSafeEqual(a, b);
+}
+
+export function generarTokenDispositivos(db: Base): string {
+  const token = randomBytes(18).toString('base64url');
+  setConfig(db, CLAVE_TOKEN, token, { secret: true });
+  return token;
+}
+
+export const quitarTokenDispositivos = (db: Base): void => setConfig(db, CLAVE_TOKEN, '');

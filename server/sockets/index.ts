@@ -1,0 +1,42 @@
+// The registry of connected terminals: the way to reach one terminal alone.
+import type { Server, Socket } from 'socket.io';
+import type { Base } from '../db/sqlite.ts';
+import { retirarDuplicados } from '../services/red/terminalesService.ts';
+
+export type EquiposConectados = Map<string, Socket>;
+
+export function equiposConectados(io: Server): EquiposConectados {
+  const servidor = io as Server & { equiposConectados?: EquiposConectados };
+  servidor.equiposConectados ??= new Map();
+  return servidor.equiposConectados;
+}
+
+export function attachSockets(io: Server, db?: Base): void {
+  const conectados = equiposConectados(io);
+  io.on('connection', (socket) => {
+    console.log('[socket] cliente conectado', socket.id);
+    const { terminalId } = socket.data as { terminalId?: number };
+    const equipo = terminalId === undefined ? null : `t${terminalId}`;
+    if (equipo && terminalId !== undefined) {
+      conectados.set(equipo, socket);
+      if (db) avisarDeRetirados(io, db, terminalId);
+      io.emit('equipos:conexion', { equipo, conectado: true });
+    }
+    socket.on('disconnect', () => {
+      console.log('[socket] cliente desconectado', socket.id);
+      // A newer connection of the same terminal may have taken the place.
+      if (!equipo || conectados.get(equipo) !== socket) return;
+      conectados.delete(equipo);
+      io.emit('equipos:conexion', { equipo, conectado: false });
+    });
+  });
+}
+
+function avisarDeRetirados(io: Server, db: Base, terminalId: number): void {
+  try {
+    const retirados = retirarDuplicados(db, terminalId, (id) => equiposConectados(io).has(`t${id}`));
+    if (retirados.length) io.emit('equipos:cambio');
+  } catch (error) {
+    console.error('[socket] no se pudieron retirar las altas repetidas:', (error as Error).message);
+  }
+}

@@ -1,0 +1,14 @@
+/** What a business failure carries besides its message; the error step turns it into the answer. */
+export interface DatosDeFallo {
+  codigo?: string;
+  segundos?: number;
+  intentos_restantes?: number;
+  pin?: string;
+}
+
+export type Fallo = Error & DatosDeFallo & { status: number };
+
+/** Builds a business failure to throw: `throw fallo('Terminal no encontrado', 404)`. */
+export function fallo(mensaje: string, status: number, codigo?: string, datos: DatosDeFallo = {}): Fallo {
+  return Object.assign(new Error(mensaje), { status, ...(codigo ? { codigo } : {}), ...datos });
+}

@@ -1,0 +1,42 @@
+// The base keeps instants as UTC text; people think in calendar days of this PC's time zone.
+
+const dos = (n: number): string => String(n).padStart(2, '0');
+
+/** "YYYY-MM-DD HH:MM:SS" in UTC, as the base's own clock writes it. */
+export const textoUtc = (fecha: Date): string => fecha.toISOString().slice(0, 19).replace('T', ' ');
+
+export const nowUtc = (): string => textoUtc(new Date());
+
+export const ymdLocal = (fecha: Date): string =>
+  `${fecha.getFullYear()}-${dos(fecha.getMonth() + 1)}-${dos(fecha.getDate())}`;
+
+export const hoyYMD = (): string => ymdLocal(new Date());
+
+/** The moment of an instant text of the base. */
+export const fechaDeUtc = (instante: string): Date => new Date(`${instante.replace(' ', 'T')}Z`);
+
+export const ymdLocalDeUtc = (instante: string): string => ymdLocal(fechaDeUtc(instante));
+
+export function limiteDiaUtc(ymd: string, finDelDia: boolean): string {
+  const [anio, mes, dia] = ymd.split('-').map(Number) as [number, number, number];
+  return textoUtc(finDelDia ? new Date(anio, mes - 1, dia, 23, 59, 59, 999) : new Date(anio, mes - 1, dia));
+}
+
+export interface RangoUtc {
+  desdeUtc: string;
+  hastaUtc: string;
+  desdeYMD: string;
+  hastaYMD: string;
+}
+
+/** A missing bound takes the other one; both missing mean today. */
+export function rangoUtc(desde?: string | null, hasta?: string | null): RangoUtc {
+  const desdeYMD = desde || hasta || hoyYMD();
+  const hastaYMD = hasta || desdeYMD;
+  return {
+    desdeUtc: limiteDiaUtc(desdeYMD, false),
+    hastaUtc: limiteDiaUtc(hastaYMD, true),
+    desdeYMD,
+    hastaYMD,
+  };
+}

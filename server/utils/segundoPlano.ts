@@ -1,0 +1,39 @@
+// Work that a request starts but nobody waits for, and work that repeats.
+import { sinClave } from '../db/claveDePeticion.ts';
+
+const pendientes = new Set<Promise<void>>();
+
+/** Runs `trabajo` after the current turn; a failure is logged under its area and never reaches a request. */
+export function enSegundoPlano(area: string, trabajo: () => unknown): void {
+  const tarea = new Promise<void>((hecho) => setImmediate(hecho))
+    .then(() => sinClave(trabajo))
+    .then(
+      () => {},
+      (error: unknown) => console.error(`[${area}]`, error instanceof Error ? error.message : error),
+    );
+  pendientes.add(tarea);
+  void tarea.finally(() => pendientes.delete(tarea));
+}
+
+/** Resolves when no background work is left, including what that work started. */
+export async function segundoPlanoHecho(): Promise<void> {
+  while (pendientes.size) await Promise.all(pendientes);
+}
+
+/** Repeats `trabajo` every `ms`; a run never overlaps the one before, and the timer keeps no process alive. */
+export function cadaCierto(area: string, ms: number, trabajo: () => unknown): () => void {
+  let ocupado = false;
+  const reloj = setInterval(async () => {
+    if (ocupado) return;
+    ocupado = true;
+    try {
+      await trabajo();
+    } catch (error) {
+      console.error(`[${area}]`, error instanceof Error ? error.message : error);
+    } finally {
+      ocupado = false;
+    }
+  }, ms);
+  reloj.unref();
+  return () => clearInterval(reloj);
+}

@@ -1,0 +1,167 @@
+// A real server on an empty base, and people who work in it. A test reads as a scene:
+//   const local = await abrirRestaurante();
+//   const ana = local.persona('Ana');
+//   const pedido = await ana.crearPedido({ ... });
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { io as conectar, type Socket } from 'socket.io-client';
+import type { Base } from '../server/db/sqlite.ts';
+import { type OpcionesServidor, type ServidorEnMarcha, startServer } from '../server/index.ts';
+import type { Cifrado } from '../server/services/config/configService.ts';
+import { segundoPlanoHecho } from '../server/utils/segundoPlano.ts';
+
+// biome-ignore lint/suspicious/noExplicitAny: a test reads whatever the server answers
+type Cuerpo = any;
+
+export interface Respuesta {
+  status: number;
+  cuerpo: Cuerpo;
+  cabeceras: Headers;
+}
+
+export type Cabeceras = Record<string, string>;
+
+/** Someone who calls the server; every request carries the person's headers. */
+export interface Persona {
+  nombre: string;
+  cabeceras: Cabeceras;
+  pedir(metodo: string, ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Respuesta>;
+  get(ruta: string, cabeceras?: Cabeceras): Promise<Respuesta>;
+  post(ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Respuesta>;
+  put(ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Respuesta>;
+  patch(ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Respuesta>;
+  delete(ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Respuesta>;
+  /** As `pedir`, but fails the test unless the answer is a success, and gives its body. */
+  lograr(metodo: string, ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Cuerpo>;
+}
+
+export interface Pantalla {
+  socket: Socket;
+  eventos: { nombre: string; datos: Cuerpo }[];
+  /** The data of the next event of that name, or of one that already came. */
+  espera(nombre: string): Promise<Cuerpo>;
+}
+
+export interface Restaurante {
+  db: Base;
+  servidor: ServidorEnMarcha;
+  url: string;
+  carpeta: string;
+  persona(nombre: string, cabeceras?: Cabeceras): Persona;
+  /** A screen that listens to the real-time channel. */
+  pantalla(auth?: Record<string, string>): Promise<Pantalla>;
+  /** Resolves when the work after the answers (printing, notices) is done. */
+  todoHecho(): Promise<void>;
+  cerrar(): Promise<void>;
+}
+
+/** Stands in for the per-user encryption of the desktop shell. */
+export const cifradoDePrueba: Cifrado = {
+  disponible: () => true,
+  cifrar: (texto) => Buffer.from(`cifrado:${[...texto].reverse().join('')}`),
+  descifrar: (datos) => [...datos.toString().slice('cifrado:'.length)].reverse().join(''),
+};
+
+export async function abrirRestaurante(opciones: Partial<OpcionesServidor> = {}): Promise<Restaurante> {
+  const carpeta = mkdtempSync(join(tmpdir(), 'restaurante-'));
+  const servidor = startServer({
+    port: 0,
+    dbPath: join(carpeta, 'pos.db'),
+    cifrado: cifradoDePrueba,
+    ...opciones,
+  });
+  const http = servidor.io.httpServer;
+  if (!http.listening) await once(http, 'listening');
+  const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}`;
+  const pantallas: Socket[] = [];
+
+  return {
+    db: servidor.db,
+    servidor,
+    url,
+    carpeta,
+    persona: (nombre, cabeceras = {}) => crearPersona(url, nombre, cabeceras),
+    async pantalla(auth = {}) {
+      const socket = conectar(url, { auth, transports: ['websocket'], reconnection: false });
+      pantallas.push(socket);
+      const pantalla = crearPantalla(socket);
+      await new Promise<void>((listo, fallar) => {
+        socket.once('connect', listo);
+        socket.once('connect_error', fallar);
+      });
+      return pantalla;
+    },
+    todoHecho: segundoPlanoHecho,
+    async cerrar() {
+      for (const socket of pantallas) socket.disconnect();
+      await segundoPlanoHecho();
+      servidor.close();
+      rmSync(carpeta, { recursive: true, force: true });
+    },
+  };
+}
+
+export function crearPersona(url: string, nombre: string, cabeceras: Cabeceras): Persona {
+  const pedir: Persona['pedir'] = async (metodo, ruta, cuerpo, extra = {}) => {
+    const respuesta = await fetch(url + ruta, {
+      method: metodo,
+      headers: {
+        ...(cuerpo === undefined ? {} : { 'Content-Type': 'application/json' }),
+        ...persona.cabeceras,
+        ...extra,
+      },
+      ...(cuerpo === undefined ? {} : { body: JSON.stringify(cuerpo) }),
+    });
+    const texto = await respuesta.text();
+    const esJson = respuesta.headers.get('content-type')?.includes('json');
+    return {
+      status: respuesta.status,
+      cuerpo: esJson && texto ? JSON.parse(texto) : texto,
+      cabeceras: respuesta.headers,
+    };
+  };
+  const persona: Persona = {
+    nombre,
+    cabeceras: { ...cabeceras },
+    pedir,
+    get: (ruta, extra) => pedir('GET', ruta, undefined, extra),
+    post: (ruta, cuerpo, extra) => pedir('POST', ruta, cuerpo ?? {}, extra),
+    put: (ruta, cuerpo, extra) => pedir('PUT', ruta, cuerpo ?? {}, extra),
+    patch: (ruta, cuerpo, extra) => pedir('PATCH', ruta, cuerpo ?? {}, extra),
+    delete: (ruta, cuerpo, extra) => pedir('DELETE', ruta, cuerpo, extra),
+    async lograr(metodo, ruta, cuerpo, extra) {
+      const respuesta = await pedir(metodo, ruta, cuerpo, extra);
+      if (respuesta.status >= 400) {
+        throw new Error(
+          `${nombre}: ${metodo} ${ruta} -> ${respuesta.status} ${JSON.stringify(respuesta.cuerpo)}`,
+        );
+      }
+      return respuesta.cuerpo;
+    },
+  };
+  return persona;
+}
+
+function crearPantalla(socket: Socket): Pantalla {
+  const eventos: Pantalla['eventos'] = [];
+  const esperas: { nombre: string; listo: (datos: Cuerpo) => void }[] = [];
+  socket.onAny((nombre: string, datos: Cuerpo) => {
+    eventos.push({ nombre, datos });
+    for (const espera of esperas.filter((e) => e.nombre === nombre)) {
+      esperas.splice(esperas.indexOf(espera), 1);
+      espera.listo(datos);
+    }
+  });
+  return {
+    socket,
+    eventos,
+    espera(nombre) {
+      const visto = eventos.find((evento) => evento.nombre === nombre);
+      if (visto) return Promise.resolve(visto.datos);
+      return new Promise((listo) => esperas.push({ nombre, listo }));
+    },
+  };
+}
