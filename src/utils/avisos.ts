@@ -1,0 +1,24 @@
+// Short notices over the screen: news from elsewhere, and failures that no screen shows in its place.
+import { crearAlmacen } from './almacen.ts';
+
+export type TipoAviso = 'ok' | 'error';
+
+export interface Aviso {
+  id: string;
+  tipo: TipoAviso;
+  texto: string;
+}
+
+export const avisos = crearAlmacen<readonly Aviso[]>([]);
+
+let contador = 0;
+
+/** Shows a notice that leaves by itself after `ms`; 0 keeps it until it is closed. */
+export function avisar(tipo: TipoAviso, texto: string, ms = 8_000): void {
+  const id = `${Date.now()}-${++contador}`;
+  avisos.poner((antes) => [...antes, { id, tipo, texto }]);
+  if (ms > 0) setTimeout(() => cerrarAviso(id), ms);
+}
+
+export const cerrarAviso = (id: string): void =>
+  avisos.poner((antes) => antes.filter((aviso) => aviso.id !== id));

@@ -1,0 +1,29 @@
+export type Pines = Record<string, string>;
+
+const TIPOS_PIN_RECORDADOS = ['facturas'];
+const DURACION_PIN_MS = 120_000;
+
+export const cabeceraPin = (tipo: string): string => `X-Pin-${tipo.charAt(0).toUpperCase()}${tipo.slice(1)}`;
+
+/** Keeps the invoice PIN for two minutes, so that a run of invoice changes asks for it once. */
+export function crearCachePines(ahora: () => number = Date.now) {
+  const cache = new Map<string, { pin: string; hasta: number }>();
+  return {
+    cabecerasPin(): Record<string, string> {
+      const cabeceras: Record<string, string> = {};
+      for (const [tipo, { pin, hasta }] of cache) {
+        if (hasta > ahora()) cabeceras[cabeceraPin(tipo)] = pin;
+        else cache.delete(tipo);
+      }
+      return cabeceras;
+    },
+    recordar(pines: Pines): void {
+      for (const [tipo, pin] of Object.entries(pines)) {
+        if (TIPOS_PIN_RECORDADOS.includes(tipo)) cache.set(tipo, { pin, hasta: ahora() + DURACION_PIN_MS });
+      }
+    },
+    olvidar(tipo: string): void {
+      cache.delete(tipo);
+    },
+  };
+}

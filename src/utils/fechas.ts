@@ -1,0 +1,32 @@
+// Server times are UTC texts, "YYYY-MM-DD HH:MM:SS"; people read them in local time.
+
+const HORA = new Intl.DateTimeFormat('es-ES', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
+const FECHA_HORA = new Intl.DateTimeFormat('es-ES', { dateStyle: 'short', timeStyle: 'short' });
+const FECHA_LARGA = new Intl.DateTimeFormat('es-ES', { dateStyle: 'full' });
+
+type HoraDelServidor = string | null | undefined;
+
+export function fechaServidor(texto: string): Date {
+  const iso = texto.trim().replace(' ', 'T');
+  return new Date(/Z|[+-]\d\d:?\d\d$/.test(iso) ? iso : `${iso}Z`);
+}
+
+export const horaDeServidor = (texto: HoraDelServidor): string =>
+  texto ? HORA.format(fechaServidor(texto)) : '—';
+
+export const fechaHoraServidor = (texto: HoraDelServidor): string =>
+  texto ? FECHA_HORA.format(fechaServidor(texto)) : '—';
+
+/** "YYYY-MM-DD" of a local date. */
+export const fechaIso = (fecha: Date): string =>
+  [fecha.getFullYear(), fecha.getMonth() + 1, fecha.getDate()]
+    .map((n) => String(n).padStart(2, '0'))
+    .join('-');
+
+export const fechaHoy = (): string => fechaIso(new Date());
+
+/** "Lunes, 21 de diciembre de 2026" of "2026-12-21". */
+export function fechaLarga(dia: string): string {
+  const texto = FECHA_LARGA.format(new Date(`${dia}T00:00:00`));
+  return texto.charAt(0).toUpperCase() + texto.slice(1);
+}

@@ -1,0 +1,47 @@
+// What a window remembers of its screens. Reading never fails a screen; a failed write is ignored.
+import { useEffect, useState } from 'react';
+
+const PREFIJO = 'tavol_memoria_';
+
+const leer = (deposito: () => Storage, clave: string): unknown => {
+  try {
+    return JSON.parse(deposito().getItem(clave) ?? 'null') ?? undefined;
+  } catch {
+    return undefined;
+  }
+};
+
+const guardar = (deposito: () => Storage, clave: string, valor: unknown): void => {
+  try {
+    if (valor === undefined || valor === null) deposito().removeItem(clave);
+    else deposito().setItem(clave, JSON.stringify(valor));
+  } catch {
+    // Full or forbidden storage: the screen works on without memory.
+  }
+};
+
+const deSesion = () => sessionStorage;
+const local = () => localStorage;
+
+/** Lasts until the window closes. A value outside `permitidos` gives the default. */
+export function leerMemoria<T>(clave: string, porDefecto: T, permitidos?: readonly T[]): T {
+  const valor = leer(deSesion, PREFIJO + clave) as T | undefined;
+  return valor === undefined || (permitidos && !permitidos.includes(valor)) ? porDefecto : valor;
+}
+
+export const guardarMemoria = (clave: string, valor: unknown): void =>
+  guardar(deSesion, PREFIJO + clave, valor);
+
+/** Like `useState`, but a screen finds its value again when it comes back. */
+export function recordarEstado<T>(clave: string, inicial: T | (() => T), permitidos?: readonly T[]) {
+  const [valor, ponerValor] = useState(() =>
+    leerMemoria(clave, typeof inicial === 'function' ? (inicial as () => T)() : inicial, permitidos),
+  );
+  useEffect(() => guardarMemoria(clave, valor), [clave, valor]);
+  return [valor, ponerValor] as const;
+}
+
+/** Lasts across restarts of the program, as JSON under exactly this key. */
+export const leerLocal = <T>(clave: string): T | undefined => leer(local, clave) as T | undefined;
+
+export const guardarLocal = (clave: string, valor: unknown): void => guardar(local, clave, valor);
