@@ -10,6 +10,7 @@ import type { Base } from './db/sqlite.ts';
 import { crearAutorizacionSocket, crearMiddlewareDispositivo } from './middleware/dispositivoToken.ts';
 import { errorHandler } from './middleware/errorHandler.ts';
 import { crearIdempotencia, limpiarIdempotencia } from './middleware/idempotencia.ts';
+import { sesionUsuario } from './middleware/sesionUsuario.ts';
 import { type Cifrado, usarCifrado } from './services/config/configService.ts';
 import { aplicarValoresDeFabrica } from './services/config/valoresDeFabrica.ts';
 import { esPeticionLocal } from './services/red/origenPeticion.ts';
@@ -68,6 +69,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   compartir(app, 'uploadsDir', uploadsDir);
   compartir(app, 'port', port);
   compartir(app, 'dataDir', dataDir);
+  app.use(sesionUsuario);
   app.use(crearIdempotencia(rehacerRespuesta));
   compartir(app, 'io', io);
   io.use(crearAutorizacionSocket(db));

@@ -1,0 +1,5 @@
+export interface Camarero {
+  id: number;
+  nombre: string;
+  activo: boolean;
+}

@@ -1,0 +1,23 @@
+export type Rol = 'dueno' | 'encargado' | 'caja' | 'cocina' | 'repartidor';
+
+/** A user as every screen may see it. */
+export interface Usuario {
+  id: number;
+  nombre: string;
+  rol: Rol;
+}
+
+/** A user as the owner's administration sees it. */
+export interface UsuarioDetallado extends Usuario {
+  uuid: string;
+  activo: boolean;
+  repartidor_id: number | null;
+  tiene_password: boolean;
+  /** End of the PIN lock in epoch milliseconds, while it lies in the future. */
+  bloqueado_hasta: number | null;
+}
+
+export interface ListaDeUsuarios {
+  requiere: boolean;
+  usuarios: Usuario[];
+}

@@ -1,0 +1,141 @@
+// Finds out who asks, judges whether they may, and runs the rest of the request in their name.
+import type { Request, RequestHandler, Response } from 'express';
+import { baseDe } from '../compartidos.ts';
+import type { Base } from '../db/sqlite.ts';
+import { equipoDeReq } from '../services/caja/equiposService.ts';
+import { pasaComoMaquina } from '../services/personal/maquinas.ts';
+import { evaluar } from '../services/personal/permisos.ts';
+import { anotarAccion } from '../services/personal/registroAcciones.ts';
+import { resolverSesion, type Sesion } from '../services/personal/sesionesService.ts';
+import { ejecutarCon } from '../services/personal/usuarioContexto.ts';
+import { hayUsuarios } from '../services/personal/usuariosService.ts';
+import { fallo } from '../utils/fallo.ts';
+
+const MAX_MOTIVO = 200;
+
+declare global {
+  namespace Express {
+    interface Request {
+      sesion?: Sesion | null;
+    }
+  }
+}
+
+/** Before anyone can log in, or for callers that identify themselves in their own way. */
+export const RUTAS_LIBRES: readonly string[] = [
+  '/api/health',
+  '/api/actualizaciones/arranque',
+  '/api/arranque',
+  '/api/usuarios/lista',
+  '/api/usuarios/login',
+  '/api/usuarios/primer-dueno',
+  '/api/fichajes/lista',
+  '/api/fichajes/fichar',
+  '/api/fichajes/camareros/estado',
+  '/api/fichajes/camareros/fichar',
+  '/api/terminal/alta',
+  '/api/terminal/comprobar',
+  '/api/terminal/info',
+  '/api/terminal/contacto',
+  '/api/terminal/actualizacion',
+  '/api/pantalla-cliente/publico',
+  '/api/redsys/notificacion',
+  '/api/twilio',
+  '/api/pedidos-retell',
+  '/api/retell',
+  '/api/carta',
+  '/api/cliente',
+  '/api/voz',
+  '/api/gestion',
+];
+
+export const esRutaLibre = (ruta: string): boolean =>
+  RUTAS_LIBRES.some((prefijo) => ruta === prefijo || ruta.startsWith(`${prefijo}/`));
+
+/** Documents that the screens open as an address, which carries no headers. */
+const DOCUMENTOS = [/\.csv$/, /^\/api\/facturas\/exportar$/, /^\/api\/facturas\/\d+\/pdf$/];
+
+export const sesionUsuario: RequestHandler = (req, res, next) => {
+  if (!req.path.startsWith('/api/')) return next();
+  const db = baseDe(req);
+  const ahora = Date.now();
+  const sesion = leerSesion(db, tokenDe(req), ahora);
+  const motivo = leerMotivo(req.get('X-Motivo'));
+  req.sesion = sesion;
+  if (usuariosActivados(db) && !esRutaLibre(req.path)) {
+    if (sesion) exigirPermiso(req, res, sesion, motivo, ahora);
+    else if (!pasaComoMaquina(db, req))
+      throw fallo('Identifícate con tu PIN para continuar.', 401, 'SESION_REQUERIDA');
+  }
+  ejecutarCon({ usuario: sesion?.usuario ?? null, motivo, equipo: equipoDeReq(req) }, next);
+};
+
+function exigirPermiso(
+  req: Request,
+  res: Response,
+  sesion: Sesion,
+  motivo: string | null,
+  ahora: number,
+): void {
+  const { method: metodo, path: ruta } = req;
+  const { usuario } = sesion;
+  const elevada = sesion.elevada_hasta > ahora;
+  const juicio = evaluar({ rol: usuario.rol, metodo, ruta, elevada });
+  if (juicio.veredicto === 'denegado')
+    throw fallo('Tu usuario no tiene permiso para hacer esto.', 403, 'PERMISO_DENEGADO');
+  if (juicio.veredicto === 'elevacion')
+    throw fallo('Confirma tu contraseña de dueño para continuar.', 403, 'ELEVACION_REQUERIDA');
+  if (juicio.motivo && !motivo) throw fallo('Indica el motivo.', 400, 'MOTIVO_REQUERIDO');
+  if (!juicio.anota) return;
+  alResponder(res, () => {
+    if (res.statusCode >= 400 || res.hasHeader('Idempotent-Replay')) return;
+    intentar('no se pudo anotar la acción', undefined, () =>
+      anotarAccion(baseDe(req), { usuario, metodo, ruta, motivo }),
+    );
+  });
+}
+
+/** The `finish` event would not come when the terminal lost the network before its answer. */
+function alResponder(res: Response, trabajo: () => void): void {
+  const end = res.end.bind(res) as (...args: unknown[]) => Response;
+  res.end = ((...args: unknown[]) => {
+    end(...args);
+    trabajo();
+    return res;
+  }) as typeof res.end;
+}
+
+function tokenDe(req: Request): string | null {
+  const cabecera = req.get('X-Usuario-Token');
+  if (cabecera) return cabecera;
+  const { ut } = req.query;
+  const enDireccion = req.method === 'GET' && DOCUMENTOS.some((documento) => documento.test(req.path));
+  return enDireccion && typeof ut === 'string' ? ut : null;
+}
+
+export function leerMotivo(cabecera: string | undefined): string | null {
+  if (!cabecera) return null;
+  let texto = cabecera;
+  try {
+    texto = decodeURIComponent(cabecera);
+  } catch {
+    // Taken as it came.
+  }
+  return texto.trim().slice(0, MAX_MOTIVO) || null;
+}
+
+const leerSesion = (db: Base, token: string | null, ahora: number): Sesion | null =>
+  token ? intentar('no se pudo leer la sesión', null, () => resolverSesion(db, token, ahora)) : null;
+
+/** In doubt they are on, so that nobody gets in through a failure. */
+const usuariosActivados = (db: Base): boolean =>
+  intentar('no se pudo comprobar si hay usuarios', true, () => hayUsuarios(db));
+
+function intentar<T>(que: string, siFalla: T, trabajo: () => T): T {
+  try {
+    return trabajo();
+  } catch (error) {
+    console.error(`[usuarios] ${que}:`, (error as Error).message);
+    return siFalla;
+  }
+}

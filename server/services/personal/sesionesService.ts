@@ -1,0 +1,182 @@
+// Who is at which screen: PIN log-in, sessions, the owner's elevation and the locks after repeated failures.
+import { createHash, randomBytes } from 'node:crypto';
+import type { Usuario } from '../../../comun/tipos/usuario.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { validarPin, verificarSecreto } from './secretos.ts';
+import { type FilaUsuario, obtener, publico } from './usuariosService.ts';
+
+export const MAX_FALLOS = 5;
+export const BLOQUEO_MS = 60_000;
+export const ELEVACION_MS = 600_000;
+export const INACTIVIDAD_MAX_MS = 43_200_000;
+const REFRESCO_USO_MS = 60_000;
+const MAX_DISPOSITIVO = 60;
+
+export interface Sesion {
+  id: number;
+  usuario: Usuario;
+  /** Epoch milliseconds; 0 when the owner never confirmed the password. */
+  elevada_hasta: number;
+}
+
+interface Secreto {
+  nombreSecreto: string;
+  columnaHash: 'pin_hash' | 'password_hash';
+  columnaFallos: 'fallos' | 'fallos_password';
+  columnaBloqueo: 'bloqueado_hasta' | 'bloqueado_password_hasta';
+}
+
+const PIN: Secreto = {
+  nombreSecreto: 'PIN',
+  columnaHash: 'pin_hash',
+  columnaFallos: 'fallos',
+  columnaBloqueo: 'bloqueado_hasta',
+};
+
+const PASSWORD: Secreto = {
+  nombreSecreto: 'Contraseña',
+  columnaHash: 'password_hash',
+  columnaFallos: 'fallos_password',
+  columnaBloqueo: 'bloqueado_password_hasta',
+};
+
+interface PeticionDeSesion {
+  usuarioId: number;
+  pin: unknown;
+  /** For information only. */
+  dispositivo?: string | null | undefined;
+}
+
+export async function iniciarSesion(
+  db: Base,
+  { usuarioId, pin, dispositivo }: PeticionDeSesion,
+  ahora = Date.now(),
+): Promise<{ token: string; usuario: Usuario }> {
+  const usuario = await identificar(db, usuarioId, pin, ahora);
+  const token = randomBytes(24).toString('base64url');
+  db.sql.run`DELETE FROM sesiones_usuario WHERE ultimo_uso < ${ahora - INACTIVIDAD_MAX_MS}`;
+  db.sql.run`INSERT INTO sesiones_usuario (token_hash, usuario_id, dispositivo, creada_en, ultimo_uso)
+    VALUES (${hashToken(token)}, ${usuario.id}, ${dispositivo?.slice(0, MAX_DISPOSITIVO) || null}, ${ahora}, ${ahora})`;
+  return { token, usuario: publico(usuario) };
+}
+
+/** The active user whose PIN this is. Log-in and clock-in share the count of failures. */
+export function identificar(db: Base, id: number, pin: unknown, ahora: number): Promise<FilaUsuario> {
+  return comprobarSecreto(db, () => obtenerActivo(db, id), PIN, validarPin(pin) ? String(pin) : null, ahora);
+}
+
+export function resolverSesion(db: Base, token: unknown, ahora = Date.now()): Sesion | null {
+  if (typeof token !== 'string' || !token) return null;
+  const fila = db.sql.get<Usuario & { sesion: number; ultimo_uso: number; elevada_hasta: number }>`
+    SELECT s.id AS sesion, s.ultimo_uso, s.elevada_hasta, u.id, u.nombre, u.rol
+    FROM sesiones_usuario s JOIN usuarios u ON u.id = s.usuario_id
+    WHERE s.token_hash = ${hashToken(token)} AND u.activo = 1`;
+  if (!fila) return null;
+  const sinUso = ahora - fila.ultimo_uso;
+  if (sinUso > INACTIVIDAD_MAX_MS) {
+    db.sql.run`DELETE FROM sesiones_usuario WHERE id = ${fila.sesion}`;
+    return null;
+  }
+  if (sinUso > REFRESCO_USO_MS)
+    db.sql.run`UPDATE sesiones_usuario SET ultimo_uso = ${ahora} WHERE id = ${fila.sesion}`;
+  return { id: fila.sesion, usuario: publico(fila), elevada_hasta: fila.elevada_hasta };
+}
+
+export function cerrarSesion(db: Base, token: unknown): void {
+  if (typeof token === 'string' && token)
+    db.sql.run`DELETE FROM sesiones_usuario WHERE token_hash = ${hashToken(token)}`;
+}
+
+/** The owner's password opens what is only his, for this session and ten minutes. */
+export async function elevar(
+  db: Base,
+  token: unknown,
+  password: unknown,
+  ahora = Date.now(),
+): Promise<{ elevada_hasta: number }> {
+  const sesion = resolverSesion(db, token, ahora);
+  if (!sesion) throw fallo('Sesión no válida', 401, 'SESION_REQUERIDA');
+  if (sesion.usuario.rol !== 'dueno') throw fallo('Solo el dueño puede hacer esto', 403, 'PERMISO_DENEGADO');
+  const dado = typeof password === 'string' ? password : null;
+  await comprobarSecreto(db, () => obtener(db, sesion.usuario.id), PASSWORD, dado, ahora);
+  const elevada_hasta = ahora + ELEVACION_MS;
+  db.sql.run`UPDATE sesiones_usuario SET elevada_hasta = ${elevada_hasta} WHERE id = ${sesion.id}`;
+  return { elevada_hasta };
+}
+
+const hashToken = (token: string): string => createHash('sha256').update(token).digest('hex');
+
+function obtenerActivo(db: Base, id: number): FilaUsuario {
+  const usuario = obtener(db, id);
+  if (!usuario.activo) throw fallo('Usuario no encontrado', 404);
+  return usuario;
+}
+
+/**
+ * The derivation leaves the event loop, so the user is read again after it: failures of other requests
+ * count, and a secret changed meanwhile no longer opens anything. `dado` null: not even well formed.
+ */
+async function comprobarSecreto(
+  db: Base,
+  leer: () => FilaUsuario,
+  secreto: Secreto,
+  dado: string | null,
+  ahora: number,
+): Promise<FilaUsuario> {
+  const antes = leer();
+  exigirSinBloqueo(antes[secreto.columnaBloqueo], ahora);
+  const hash = antes[secreto.columnaHash];
+  const coincide = dado !== null && (await verificarSecreto(dado, hash));
+  const usuario = leer();
+  comprobarConBloqueo(db, usuario, {
+    ...secreto,
+    valido: coincide && usuario[secreto.columnaHash] === hash,
+    ahora,
+  });
+  return usuario;
+}
+
+function comprobarConBloqueo(
+  db: Base,
+  usuario: FilaUsuario,
+  {
+    columnaFallos,
+    columnaBloqueo,
+    nombreSecreto,
+    valido,
+    ahora,
+  }: Secreto & { valido: boolean; ahora: number },
+): void {
+  exigirSinBloqueo(usuario[columnaBloqueo], ahora);
+  const anotar = (fallos: number, bloqueo: number) =>
+    db
+      .prepare(`UPDATE usuarios SET ${columnaFallos} = ?, ${columnaBloqueo} = ? WHERE id = ?`)
+      .run(fallos, bloqueo, usuario.id);
+  if (valido) {
+    if (usuario[columnaFallos]) anotar(0, usuario[columnaBloqueo]);
+    return;
+  }
+  const fallos = usuario[columnaFallos] + 1;
+  if (fallos >= MAX_FALLOS) {
+    anotar(0, ahora + BLOQUEO_MS);
+    console.warn(
+      `[usuarios] ${nombreSecreto} incorrecto ${MAX_FALLOS} veces seguidas para "${usuario.nombre}": bloqueado 1 minuto`,
+    );
+    throw bloqueado(BLOQUEO_MS);
+  }
+  anotar(fallos, usuario[columnaBloqueo]);
+  throw fallo(`${nombreSecreto} incorrecto`, 401, 'SECRETO_INCORRECTO', {
+    intentos_restantes: MAX_FALLOS - fallos,
+  });
+}
+
+function exigirSinBloqueo(hasta: number, ahora: number): void {
+  if (hasta > ahora) throw bloqueado(hasta - ahora);
+}
+
+/** Also the waiters' clock: its locks answer the same. */
+export function bloqueado(ms: number): Error {
+  const segundos = Math.max(1, Math.ceil(ms / 1000));
+  return fallo(`Demasiados intentos. Espera ${segundos} segundos.`, 429, 'BLOQUEADO_TEMPORAL', { segundos });
+}
