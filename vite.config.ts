@@ -8,6 +8,7 @@ export default defineConfig({
   build: { outDir: '../dist', emptyOutDir: true, target: 'chrome120' },
   test: {
     root: '.',
+    silent: 'passed-only',
     projects: [
       {
         test: {

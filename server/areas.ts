@@ -2,6 +2,7 @@
 import type { Express, Router } from 'express';
 import type { Server as ServidorIo } from 'socket.io';
 import type { Base } from './db/sqlite.ts';
+import { configRouter } from './routes/config.ts';
 import { redRouter } from './routes/red.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 
@@ -15,6 +16,9 @@ export interface Servidor {
 }
 
 export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
+  ['/api/config', configRouter],
+  // The same routes under the name that the mobile app uses.
+  ['/api/configuracion', configRouter],
   ['/api/uploads', uploadsRouter],
   ['/api/red', redRouter],
 ];

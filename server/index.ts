@@ -1,5 +1,6 @@
 // The principal's embedded server: set-up order, middleware chain, close.
 import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import express, { type Express, type RequestHandler } from 'express';
 import { Server as ServidorIo } from 'socket.io';
@@ -88,7 +89,11 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
     if (!alFallar) throw error;
     alFallar(error);
   });
-  http.listen(port, () => console.log(`[server] escuchando en puerto ${port} (db: ${dbPath})`));
+  http.listen(port, () => {
+    const { port: abierto } = http.address() as AddressInfo;
+    compartir(app, 'port', abierto);
+    console.log(`[server] escuchando en puerto ${abierto} (db: ${dbPath})`);
+  });
   limpiarIdempotencia(db);
 
   return {

@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { esRutaPublica } from '../server/middleware/dispositivoToken.ts';
+import { generarTokenDispositivos, quitarTokenDispositivos } from '../server/services/red/origenPeticion.ts';
+import { generarToken, hashToken, revocar } from '../server/services/red/terminalesService.ts';
+import { abrirRestaurante, type Restaurante } from './restaurante.ts';
+
+let local: Restaurante;
+beforeAll(async () => {
+  local = await abrirRestaurante();
+});
+afterAll(() => local.cerrar());
+
+const DESDE_LA_RED = { 'X-Forwarded-For': '192.168.1.50' };
+
+function emparejar(nombre: string): { id: number; token: string } {
+  const token = generarToken();
+  const { lastInsertRowid } = local.db.sql.run`INSERT INTO terminales (nombre, token_hash)
+    VALUES (${nombre}, ${hashToken(token)})`;
+  return { id: Number(lastInsertRowid), token };
+}
+
+test('the network is trusted until a token or a terminal exists; then each device needs its own', async () => {
+  const movil = local.persona('móvil', DESDE_LA_RED);
+  const ruta = '/api/ninguna';
+  expect((await movil.get(ruta)).status).toBe(404);
+
+  const token = generarTokenDispositivos(local.db);
+  expect((await movil.get(ruta)).cuerpo).toMatchObject({ codigo: 'DISPOSITIVO_NO_AUTORIZADO' });
+  expect((await movil.get(ruta, { 'X-Dispositivo-Token': token })).status).toBe(404);
+  expect((await movil.get('/api/health')).cuerpo).toEqual({ ok: true });
+  expect((await local.persona('esta ventana').get(ruta)).status).toBe(404);
+
+  quitarTokenDispositivos(local.db);
+  const barra = emparejar('Barra');
+  expect((await movil.get(ruta)).status).toBe(401);
+  expect((await movil.get(ruta, { 'X-Terminal-Token': 'trm_inventado' })).cuerpo).toMatchObject({
+    codigo: 'TERMINAL_NO_AUTORIZADO',
+  });
+  expect((await movil.get(ruta, { 'X-Terminal-Token': barra.token })).status).toBe(404);
+  revocar(local.db, { id: barra.id });
+  expect(await movil.get(ruta, { 'X-Terminal-Token': barra.token })).toMatchObject({
+    status: 403,
+    cuerpo: { codigo: 'TERMINAL_REVOCADO' },
+  });
+});
+
+test('public routes are whole path segments', () => {
+  for (const ruta of ['/pago', '/pago/ok', '/api/gestion/estado', '/extra/1']) {
+    expect(esRutaPublica(ruta, ['/extra']), ruta).toBe(true);
+  }
+  for (const ruta of ['/pagos-secretos', '/api/gestion-ajustes', '/api/carta-archivo', '/extra/1']) {
+    expect(esRutaPublica(ruta), ruta).toBe(false);
+  }
+});
+
+test('a path has one form: no trailing slash, other case or encoded letters', async () => {
+  const ana = local.persona('Ana');
+  for (const ruta of ['/api/health/', '/API/health', '/api/he%61lth']) {
+    expect((await ana.get(ruta)).status, ruta).toBe(404);
+  }
+});

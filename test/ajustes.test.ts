@@ -1,0 +1,97 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { estadoSecreto, getConfig, setConfig, usarCifrado } from '../server/services/config/configService.ts';
+import { interpretarEstado } from '../server/services/red/cortafuegos.ts';
+import { abrirRestaurante, cifradoDePrueba, type Persona, type Restaurante } from './restaurante.ts';
+
+let local: Restaurante;
+let ana: Persona;
+beforeAll(async () => {
+  local = await abrirRestaurante();
+  ana = local.persona('Ana');
+});
+afterAll(() => local.cerrar());
+
+test('settings with a form of their own are checked, the rest is stored as it comes', async () => {
+  const casos: [clave: string, valor: unknown, guardado: string | null][] = [
+    ['mesas_terraza', '4', '4'],
+    ['mesas_barra', 0, '0'],
+    ['mesas_salon', '2.5', null],
+    ['mesas_salon', '201', null],
+    ['mesas_salon', null, null],
+    ['repartidor_fondo_diario', '8000', '8000'],
+    ['repartidor_fondo_diario', '100001', null],
+    ['repartidor_fondo_diario', '', null],
+    ['local_nif', ' b-1234 5674 ', 'B12345674'],
+    ['local_nif', '???', null],
+    ['jornada_fin', '5:30', '05:30'],
+    ['jornada_noche', '99:00', null],
+    ['local_nombre', { a: 1 }, null],
+    ['local_nombre', 'Casa Pepa', 'Casa Pepa'],
+    ['instalacion_id', 'x', null],
+  ];
+  for (const [clave, valor, guardado] of casos) {
+    const antes = getConfig(local.db, clave);
+    const { status } = await ana.put(`/api/config/${clave}`, { valor });
+    expect(status < 400, `${clave} ${valor}`).toBe(guardado !== null);
+    expect(getConfig(local.db, clave)).toBe(guardado ?? antes);
+  }
+  expect(getConfig(local.db, 'mesas_cantidad')).toBe('24');
+});
+
+test('a secret is masked in the list, encrypted at rest and lost on another installation', async () => {
+  await ana.lograr('PUT', '/api/config/clave_api', { valor: 'muy-secreto', secret: true });
+  const lista = await ana.get('/api/configuracion');
+  expect(JSON.stringify(lista.cuerpo)).not.toContain('muy-secreto');
+  expect(lista.cuerpo).toContainEqual({ clave: 'clave_api', cifrado: true, valor: '••••••••' });
+  expect((await ana.get('/api/config/clave_api/valor')).cuerpo).toEqual({ valor: 'muy-secreto' });
+
+  usarCifrado(local.db, {
+    ...cifradoDePrueba,
+    descifrar: () => {
+      throw new Error('otra cuenta');
+    },
+  });
+  expect([getConfig(local.db, 'clave_api'), estadoSecreto(local.db, 'clave_api')]).toEqual([
+    null,
+    'ilegible',
+  ]);
+  usarCifrado(local.db, { ...cifradoDePrueba, disponible: () => false });
+  expect((await ana.put('/api/config/otra', { valor: 'x', secret: true })).status).toBe(503);
+  expect(getConfig(local.db, 'otra')).toBeNull();
+  usarCifrado(local.db, cifradoDePrueba);
+  setConfig(local.db, 'clave_api', '', { secret: true });
+  expect(estadoSecreto(local.db, 'clave_api')).toBe('sin_valor');
+});
+
+test('images: only photos up to 5 MB are kept', async () => {
+  const subir = async (nombre: string, bytes: number) => {
+    const cuerpo = new FormData();
+    cuerpo.append('file', new Blob([new Uint8Array(bytes)]), nombre);
+    const respuesta = await fetch(`${local.url}/api/uploads`, { method: 'POST', body: cuerpo });
+    return {
+      status: respuesta.status,
+      cuerpo: (await respuesta.json()) as { path?: string; error?: string },
+    };
+  };
+  const foto = await subir('Pizza.PNG', 100);
+  expect(foto.cuerpo.path).toMatch(/^\/uploads\/[0-9a-f-]{36}\.png$/);
+  expect((await fetch(local.url + foto.cuerpo.path)).status).toBe(200);
+  expect((await subir('baile.gif', 100)).cuerpo.error).toContain('solo jpg/png/webp');
+  expect((await subir('enorme.jpg', 5 * 1024 * 1024 + 1)).status).toBe(400);
+  expect(readdirSync(join(local.carpeta, 'uploads'))).toHaveLength(1);
+});
+
+test('the firewall answer of Windows is read line by line', () => {
+  const casos: [salida: string, estado: string][] = [
+    ['REGLA=no\nRED=Casa|Private', 'no'],
+    ['REGLA=si\nHABILITADA=True\nPROGRAMA=C:\\TAVOL\\TAVOL.EXE', 'activa'],
+    ['REGLA=si\nHABILITADA=False\nPROGRAMA=C:\\Tavol\\tavol.exe', 'desactivada'],
+    ['REGLA=si\nHABILITADA=True\nPROGRAMA=D:\\otra.exe', 'otra-ruta'],
+    ['', 'desconocido'],
+  ];
+  for (const [salida, estado] of casos) {
+    expect(interpretarEstado(salida, 'C:\\Tavol\\tavol.exe').estado, salida).toBe(estado);
+  }
+});
