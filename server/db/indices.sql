@@ -2,16 +2,14 @@
 -- A partial index serves a query only if the query writes the same condition as a literal.
 
 -- Orders: boards, tills and drivers ask by state, by time and by the moment of payment
-CREATE INDEX IF NOT EXISTS idx_pedidos_estado ON pedidos (estado);
+CREATE INDEX IF NOT EXISTS idx_pedidos_estado ON pedidos (estado, created_at);
 CREATE INDEX IF NOT EXISTS idx_pedidos_created ON pedidos (created_at);
 CREATE INDEX IF NOT EXISTS idx_pedidos_cliente ON pedidos (cliente_id, created_at);
-CREATE INDEX IF NOT EXISTS idx_pedidos_pagado ON pedidos (estado_pago, pagado_at);
-CREATE INDEX IF NOT EXISTS idx_pedidos_momento_pago ON pedidos (estado_pago, coalesce(pagado_at, updated_at));
-CREATE INDEX IF NOT EXISTS idx_pedidos_sin_pagar ON pedidos (created_at) WHERE estado_pago <> 'pagado';
-CREATE INDEX IF NOT EXISTS idx_pedidos_avisador ON pedidos (avisador, created_at) WHERE avisador IS NOT NULL;
-CREATE INDEX IF NOT EXISTS idx_pedidos_evento ON pedidos (evento, created_at) WHERE evento IS NOT NULL;
-CREATE INDEX IF NOT EXISTS idx_pedidos_repartidor ON pedidos (repartidor_id);
-CREATE INDEX IF NOT EXISTS idx_pedidos_repartidor_salida ON pedidos (repartidor_id, hora_salida) WHERE repartidor_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_pedidos_pagado ON pedidos (coalesce(pagado_at, updated_at)) WHERE estado_pago = 'pagado';
+CREATE INDEX IF NOT EXISTS idx_pedidos_sin_pagar ON pedidos (estado, created_at) WHERE estado_pago <> 'pagado';
+CREATE INDEX IF NOT EXISTS idx_pedidos_avisador ON pedidos (created_at) WHERE avisador IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_pedidos_evento ON pedidos (created_at) WHERE evento IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_pedidos_repartidor ON pedidos (repartidor_id, hora_salida) WHERE repartidor_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pedidos_repartidor_estado ON pedidos (repartidor_id, estado) WHERE repartidor_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pedidos_vuelta ON pedidos (hora_vuelta);
 CREATE UNIQUE INDEX IF NOT EXISTS idx_pedidos_voz_llamada ON pedidos (voz_llamada_id) WHERE voz_llamada_id IS NOT NULL;
@@ -20,13 +18,13 @@ CREATE INDEX IF NOT EXISTS idx_items_pedido_producto ON items_pedido (producto_i
 CREATE INDEX IF NOT EXISTS idx_items_anulados_pedido ON items_anulados (pedido_id);
 CREATE INDEX IF NOT EXISTS idx_items_anulados_producto ON items_anulados (producto_id);
 CREATE INDEX IF NOT EXISTS idx_pedido_historial_pedido ON pedido_historial (pedido_id);
-CREATE INDEX IF NOT EXISTS idx_notificaciones_pedido ON notificaciones (pedido_id);
+CREATE INDEX IF NOT EXISTS idx_notificaciones_pedido ON notificaciones (pedido_id, estado);
 CREATE INDEX IF NOT EXISTS idx_notificaciones_estado ON notificaciones (estado);
 CREATE INDEX IF NOT EXISTS idx_pedidos_anulados_fecha ON pedidos_anulados (anulado_at);
 CREATE INDEX IF NOT EXISTS idx_pedidos_anulados_creado ON pedidos_anulados (pedido_creado_en);
 CREATE INDEX IF NOT EXISTS idx_anulaciones_registro_fecha ON anulaciones_registro (created_at);
 CREATE INDEX IF NOT EXISTS idx_anulaciones_registro_pedido ON anulaciones_registro (pedido_id);
-CREATE INDEX IF NOT EXISTS idx_impresiones_pedido ON impresiones (pedido_id);
+CREATE INDEX IF NOT EXISTS idx_impresiones_pedido ON impresiones (pedido_id, estado);
 CREATE INDEX IF NOT EXISTS idx_impresiones_estado ON impresiones (estado);
 CREATE INDEX IF NOT EXISTS idx_impresiones_cocina_estado ON impresiones_cocina (estado);
 
@@ -83,14 +81,13 @@ CREATE INDEX IF NOT EXISTS idx_cajon_aperturas_movimiento ON cajon_aperturas (mo
 CREATE INDEX IF NOT EXISTS idx_cierres_turno_repartidor ON cierres_turno_repartidor (repartidor_id, hasta);
 
 -- Invoices
-CREATE INDEX IF NOT EXISTS idx_fact_facturas_pedido ON fact_facturas (pedido_id);
-CREATE INDEX IF NOT EXISTS idx_fact_facturas_fecha ON fact_facturas (fecha);
-CREATE INDEX IF NOT EXISTS idx_fact_facturas_estado ON fact_facturas (estado);
+CREATE INDEX IF NOT EXISTS idx_fact_facturas_pedido ON fact_facturas (pedido_id, estado);
+CREATE INDEX IF NOT EXISTS idx_fact_facturas_fecha ON fact_facturas (fecha, estado);
 CREATE INDEX IF NOT EXISTS idx_fact_facturas_emitida ON fact_facturas (emitida_at);
 CREATE INDEX IF NOT EXISTS idx_fact_facturas_cliente ON fact_facturas (cliente_id) WHERE cliente_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_fact_lineas_factura ON fact_lineas (factura_id);
 CREATE INDEX IF NOT EXISTS idx_fact_auditoria_factura ON fact_auditoria (factura_id, id);
-CREATE INDEX IF NOT EXISTS idx_facturas_pedido ON facturas (pedido_id);
+CREATE INDEX IF NOT EXISTS idx_facturas_pedido ON facturas (pedido_id, estado);
 CREATE INDEX IF NOT EXISTS idx_facturas_estado ON facturas (estado);
 CREATE INDEX IF NOT EXISTS idx_verifactu_registros_pedido ON verifactu_registros (pedido_id);
 CREATE INDEX IF NOT EXISTS idx_verifactu_registros_estado ON verifactu_registros (estado);

@@ -575,7 +575,7 @@ CREATE TABLE IF NOT EXISTS impresiones_cocina (
 CREATE TABLE IF NOT EXISTS pagos (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   pedido_id INTEGER NOT NULL REFERENCES pedidos(id) ON DELETE CASCADE,
-  proveedor TEXT NOT NULL CHECK (proveedor IN ('redsys', 'bizum')),
+  proveedor TEXT NOT NULL DEFAULT 'redsys' CHECK (proveedor IN ('redsys', 'bizum')),
   estado TEXT NOT NULL DEFAULT 'iniciado' CHECK (estado IN ('iniciado', 'autorizado', 'denegado', 'error')),
   importe INTEGER NOT NULL,
   referencia_externa TEXT,
