@@ -1,0 +1,85 @@
+// Adds to the tables of an older base the columns that schema.sql lists and they lack.
+import type { Base } from '../sqlite.ts';
+
+/** Column names of every table. */
+export type Columnas = ReadonlyMap<string, ReadonlySet<string>>;
+
+/**
+ * One-time changes of the rows that exist when a column is added. `definicion` replaces the one in schema.sql
+ * where SQLite cannot add a column with it.
+ */
+const CORRECCIONES: Record<string, { definicion?: string; datos: string }> = {
+  'pedidos.estado_actualizado_en': {
+    definicion: 'estado_actualizado_en TEXT',
+    datos: 'UPDATE pedidos SET estado_actualizado_en = created_at',
+  },
+  // The delivery menu starts as a copy of the counter menu.
+  'productos.canal_domicilio': { datos: 'UPDATE productos SET canal_domicilio = canal_barra' },
+  'categorias.canal_domicilio': { datos: 'UPDATE categorias SET canal_domicilio = canal_barra' },
+  'insumos.gestionar_stock': { datos: 'UPDATE insumos SET gestionar_stock = 1' },
+};
+
+export function anadirColumnas(db: Base, esquema: string, anteriores: Columnas): void {
+  const correcciones: string[] = [];
+  for (const [tabla, definiciones] of leerEsquema(esquema)) {
+    const presentes = anteriores.get(tabla);
+    if (!presentes) continue;
+    for (const [columna, definicion] of definiciones) {
+      if (presentes.has(columna)) continue;
+      const correccion = CORRECCIONES[`${tabla}.${columna}`];
+      db.exec(`ALTER TABLE ${tabla} ADD COLUMN ${correccion?.definicion ?? definicion}`);
+      if (correccion) correcciones.push(correccion.datos);
+    }
+  }
+  // After all of them, since one column may be filled from another new one.
+  for (const datos of correcciones) db.exec(datos);
+}
+
+export function leerColumnas(db: Base): Columnas {
+  const columnas = new Map<string, Set<string>>();
+  const filas = db.sql.all<{ tabla: string; columna: string }>`
+    SELECT t.name AS tabla, c.name AS columna
+    FROM sqlite_schema t JOIN pragma_table_xinfo(t.name) c WHERE t.type = 'table'`;
+  for (const { tabla, columna } of filas) {
+    const deTabla = columnas.get(tabla);
+    if (deTabla) deTabla.add(columna);
+    else columnas.set(tabla, new Set([columna]));
+  }
+  return columnas;
+}
+
+const RESTRICCION_DE_TABLA = /^(PRIMARY|UNIQUE|CHECK|FOREIGN|CONSTRAINT)\b/i;
+
+/** The definition of each column of each table, as written in the schema text. */
+export function leerEsquema(esquema: string): Map<string, Map<string, string>> {
+  const texto = esquema.replace(/('(?:[^']|'')*')|--.*/g, (_todo, literal?: string) => literal ?? '');
+  const tablas = new Map<string, Map<string, string>>();
+  for (const cabeza of texto.matchAll(/CREATE TABLE IF NOT EXISTS (\w+)\s*\(/g)) {
+    const columnas = new Map<string, string>();
+    for (const trozo of trozosDeLista(texto, cabeza.index + cabeza[0].length)) {
+      const definicion = trozo.trim().replace(/\s+/g, ' ');
+      if (!RESTRICCION_DE_TABLA.test(definicion)) columnas.set(definicion.split(' ', 1)[0] ?? '', definicion);
+    }
+    tablas.set(cabeza[1] ?? '', columnas);
+  }
+  return tablas;
+}
+
+/** Splits at the commas of the list that starts at `inicio`, up to the bracket that closes it. */
+function trozosDeLista(texto: string, inicio: number): string[] {
+  const trozos: string[] = [];
+  const signos = /'(?:[^']|'')*'|[(),]/g;
+  signos.lastIndex = inicio;
+  let desde = inicio;
+  let nivel = 0;
+  for (let signo = signos.exec(texto); signo; signo = signos.exec(texto)) {
+    if (signo[0] === '(') nivel++;
+    else if (signo[0] === ')' && nivel > 0) nivel--;
+    else if (nivel === 0 && (signo[0] === ',' || signo[0] === ')')) {
+      trozos.push(texto.slice(desde, signo.index));
+      desde = signo.index + 1;
+      if (signo[0] === ')') break;
+    }
+  }
+  return trozos;
+}

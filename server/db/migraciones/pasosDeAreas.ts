@@ -1,0 +1,23 @@
+// The areas' own steps at every opening, in the order in which they must run. Tables and columns come from
+// schema.sql; a step here makes triggers or changes data once.
+import {
+  asegurarEsquema as asegurarGestion,
+  asegurarTriggersGestion,
+} from '../../services/gestion/esquema.ts';
+import { asegurarTriggersOficina } from '../../services/oficina/oficinaTriggers.ts';
+import { asegurarMesasPorZonas } from '../../services/pedidos/mesasService.ts';
+import { asegurarTriggersReparto } from '../../services/reparto/repartoTriggers.ts';
+import type { Base } from '../sqlite.ts';
+import type { Columnas } from './columnas.ts';
+
+/** `anteriores` tells what the base had before this opening: a missing table has just been created. */
+type Paso = (db: Base, anteriores: Columnas) => void;
+
+export const PASOS_DE_AREAS: Paso[] = [
+  asegurarMesasPorZonas,
+  asegurarGestion,
+  asegurarTriggersOficina,
+  // Built from the office's triggers.
+  asegurarTriggersGestion,
+  asegurarTriggersReparto,
+];
