@@ -5,7 +5,8 @@ const PREFIJO = 'tavol_memoria_';
 
 const leer = (deposito: () => Storage, clave: string): unknown => {
   try {
-    return JSON.parse(deposito().getItem(clave) ?? 'null') ?? undefined;
+    const texto = deposito().getItem(clave);
+    return texto === null ? undefined : JSON.parse(texto);
   } catch {
     return undefined;
   }
@@ -13,7 +14,7 @@ const leer = (deposito: () => Storage, clave: string): unknown => {
 
 const guardar = (deposito: () => Storage, clave: string, valor: unknown): void => {
   try {
-    if (valor === undefined || valor === null) deposito().removeItem(clave);
+    if (valor === undefined) deposito().removeItem(clave);
     else deposito().setItem(clave, JSON.stringify(valor));
   } catch {
     // Full or forbidden storage: the screen works on without memory.

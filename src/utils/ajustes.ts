@@ -1,0 +1,56 @@
+// The installation's plain options, read with one request and shared by every screen of the window.
+import { useEffect } from 'react';
+import { crearAlmacen, usarAlmacen } from './almacen.ts';
+import { clienteApiDeFondo } from './clienteApi.ts';
+import { conectarSocket } from './conectarSocket.ts';
+
+/** Raised after a personal option changes on this window. */
+export const EVENTO_OPCIONES_PERSONALES = 'tavol:opciones-personales';
+
+export type Ajustes = Readonly<Record<string, string>>;
+
+const almacen = crearAlmacen<Ajustes>({});
+let leidosEn = 0;
+let leyendo: Promise<void> | undefined;
+let vigilando = false;
+
+/** Reads the options again unless they were read less than `frescoMs` ago; a failure keeps the ones at hand. */
+export function leerAjustes(frescoMs = 0): Promise<void> {
+  if (leyendo) return leyendo;
+  if (Date.now() - leidosEn < frescoMs) return Promise.resolve();
+  leidosEn = Date.now();
+  leyendo = clienteApiDeFondo
+    .getConfig()
+    .then((entradas) => {
+      const nuevos = Object.fromEntries(entradas.map(({ clave, valor }) => [clave, valor ?? '']));
+      if (JSON.stringify(nuevos) !== JSON.stringify(almacen.leer())) almacen.poner(nuevos);
+    })
+    .catch(() => {
+      leidosEn = 0;
+    })
+    .finally(() => {
+      leyendo = undefined;
+    });
+  return leyendo;
+}
+
+function vigilar(): void {
+  if (vigilando) return;
+  vigilando = true;
+  const releer = () => void leerAjustes();
+  window.addEventListener(EVENTO_OPCIONES_PERSONALES, releer);
+  const socket = conectarSocket();
+  socket.on('connect', releer);
+  socket.on('datos:cambio', (datos?: { ambito?: string }) => {
+    if (!datos?.ambito || datos.ambito === 'config') releer();
+  });
+}
+
+/** Every plain option by its key, kept current; a key that is not set is absent. */
+export function usarAjustes(): Ajustes {
+  useEffect(() => {
+    vigilar();
+    void leerAjustes(1_000);
+  }, []);
+  return usarAlmacen(almacen);
+}

@@ -1,0 +1,31 @@
+import type { Cliente } from '../../../comun/tipos/cliente.ts';
+import type { PedidoDeHistorial } from '../../../comun/tipos/pedido.ts';
+import { type Datos, siHay, type Verbos } from './verbos.ts';
+
+/** A charge that some kinds of order carry by themselves. */
+export interface Cargo {
+  id: 'bolsa' | 'domicilio';
+  concepto: string;
+  /** Cents charged now; 0 when it is off. */
+  importe: number;
+  activo: boolean;
+  importe_guardado: number;
+  aplicaA: string;
+  tipos: string[];
+}
+
+export const apiClientes = ({ get, post, put, borrar }: Verbos) => ({
+  getClientes: () => get<Cliente[]>('/api/clientes'),
+  crearCliente: (datos: Datos) => post<Cliente>('/api/clientes', datos),
+  actualizarCliente: (id: number, datos: Datos) => put<Cliente>(`/api/clientes/${id}`, datos),
+  eliminarCliente: (id: number) => borrar(`/api/clientes/${id}`),
+  buscarClientesFiscal: (texto: string) =>
+    get<Cliente[]>(`/api/clientes/fiscal?${new URLSearchParams({ q: texto })}`),
+  getCanales: () => get('/api/canales'),
+  guardarCanales: (datos: Datos) => put('/api/canales', datos),
+  crearCategoriaCumpleanos: () => post('/api/canales/cumpleanos'),
+  getCargos: () => get<Cargo[]>('/api/cargos'),
+  guardarCargos: (datos: Datos) => put<Cargo[]>('/api/cargos', datos),
+  getHistorial: ({ desde, hasta }: { desde?: string; hasta?: string } = {}) =>
+    get<PedidoDeHistorial[]>(`/api/historial${siHay({ desde, hasta })}`),
+});

@@ -1,0 +1,23 @@
+// Addresses for a frame, a new window or a download: they send nothing by themselves.
+import { conTokenUsuario } from '../almacenSesion.ts';
+import { urlApi } from '../baseApi.ts';
+import type { FiltrosAnalitica, FiltrosInforme } from './informes.ts';
+import { type Filtros, siHay, todos } from './verbos.ts';
+
+type Rango = { desde?: string; hasta?: string };
+
+const direccion = (ruta: string): string => conTokenUsuario(urlApi() + ruta);
+
+export const direcciones = {
+  urlPdfFactura: (id: number, { descargar = false }: { descargar?: boolean } = {}) =>
+    direccion(`/api/facturas/${id}/pdf${siHay({ descargar: descargar && 1 })}`),
+  urlExportarHistorial: ({ desde, hasta }: Rango = {}) =>
+    direccion(`/api/historial/exportar.csv${siHay({ desde, hasta })}`),
+  urlCierresCsv: (filtros: Filtros) => direccion(`/api/caja/cierres.csv${todos(filtros)}`),
+  urlExportarRepartos: ({ desde, hasta }: Rango = {}) =>
+    direccion(`/api/repartos/exportar.csv${siHay({ desde, hasta })}`),
+  urlPdfInforme: (id: string, { desde, hasta, tipo, caja }: FiltrosInforme = {}) =>
+    direccion(`/api/informes/${id}/pdf${siHay({ desde, hasta, tipo, caja })}`),
+  urlExportarAnalitica: ({ periodo, desde, hasta, comparar }: FiltrosAnalitica = {}) =>
+    direccion(`/api/analitica/exportar.csv${siHay({ periodo, desde, hasta, comparar })}`),
+};

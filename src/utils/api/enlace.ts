@@ -1,0 +1,40 @@
+import type { Datos, Verbos } from './verbos.ts';
+
+export interface EstadoOficina {
+  activa: boolean;
+  /** Records waiting to be sent. */
+  pendientes: number;
+  ultimo_sync: string | null;
+  error: string | null;
+}
+
+/** The central server's link, cloud backup, office, management web and VeriFactu. */
+export const apiEnlace = ({ get, post, put }: Verbos) => ({
+  getTunelEstado: () => get('/api/tunel/estado'),
+  getTunelResumen: () => get('/api/tunel/resumen'),
+  getTunelVoz: () => get('/api/tunel/voz'),
+  getTunelLog: (lineas = 50) => get(`/api/tunel/log?lineas=${lineas}`),
+  reintentarTunel: () => post('/api/tunel/reintentar'),
+  enrolarTunel: (paquete: string, reemplazar = false) => post('/api/tunel/enrolar', { paquete, reemplazar }),
+  getProgresoEnrolamiento: () => get('/api/tunel/enrolamiento/progreso'),
+  getTunelClaves: () => get('/api/tunel/claves'),
+  regenerarTunelClaves: () => post('/api/tunel/claves/regenerar', { confirmar: true }),
+  observarHostKeyMaster: () => get('/api/tunel/host-key/observada'),
+  verificarHostKeyMaster: () => post('/api/tunel/host-key/verificar'),
+
+  getCopiaNube: (refrescar = false) => get(`/api/copia-nube/estado${refrescar ? '?refrescar=1' : ''}`),
+  subirCopiaNube: () => post('/api/copia-nube/subir'),
+  restaurarCopiaNube: (cual = 'latest') => post('/api/copia-nube/restaurar', { cual }),
+  setCopiaNubeTrasCierre: (activo: boolean) =>
+    put('/api/copia-nube/ajustes', { tras_cierre: Boolean(activo) }),
+  getOficinaEstado: () => get<EstadoOficina>('/api/oficina/estado'),
+
+  getGestionAjustes: () => get('/api/gestion-ajustes'),
+  setGestionAjustes: (datos: Datos = {}) => put('/api/gestion-ajustes', datos),
+  generarClaveGestion: () => post('/api/gestion-ajustes/generar'),
+  verClaveGestion: () => get('/api/gestion-ajustes/clave'),
+
+  getVerifactuEstado: () => get('/api/verifactu/estado'),
+  comprobarCertificadoVerifactu: () => post('/api/verifactu/certificado/comprobar'),
+  getHistorialVerifactu: () => get('/api/verifactu'),
+});

@@ -1,0 +1,39 @@
+import type { EstadoCambioVersion, ListaDeVersiones } from '../../../comun/tipos/puente.ts';
+import type { Terminal } from '../../../comun/tipos/terminal.ts';
+import type { Verbos } from './verbos.ts';
+
+/** Updates, local backups, factory reset, start-up and terminals. */
+export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
+  getEstadoActualizacion: () => get('/api/actualizaciones/estado'),
+  comprobarActualizaciones: () => post('/api/actualizaciones/comprobar'),
+  instalarActualizacion: () => post('/api/actualizaciones/instalar'),
+  getHistorialActualizaciones: () => get('/api/actualizaciones'),
+  getVersiones: () => get<ListaDeVersiones>('/api/actualizaciones/versiones'),
+  getEstadoVersiones: () => get<EstadoCambioVersion>('/api/actualizaciones/versiones/estado'),
+  instalarVersion: (version: string) => post('/api/actualizaciones/versiones/instalar', { version }),
+  desfijarVersion: () => post('/api/actualizaciones/versiones/desfijar'),
+  getEstadoArranque: () => get('/api/actualizaciones/arranque'),
+  reintentarArranque: () => post('/api/actualizaciones/arranque/reintentar'),
+  continuarSinActualizar: () => post('/api/actualizaciones/arranque/continuar'),
+  getEstadoBackup: () => get('/api/backup/estado'),
+  getHistorialBackup: () => get('/api/backup'),
+  hacerBackupAhora: () => post('/api/backup/ahora'),
+  getCopiaCompleta: () => get('/api/backup/completa'),
+  hacerCopiaCompletaAhora: () => post('/api/backup/completa/ahora'),
+  setCopiaAlCerrar: (activo: boolean) => post('/api/backup/completa/al-cerrar', { activo }),
+  inspeccionarCopia: (ruta: string) => post('/api/backup/completa/inspeccionar', { ruta }),
+  restaurarCopia: (ruta: string) => post('/api/backup/completa/restaurar', { ruta }),
+  cancelarRestauracion: () => post('/api/backup/completa/cancelar-restauracion'),
+  prepararReset: () => post('/api/reset-fabrica/preparar', { confirmacion: 'BORRAR' }),
+  comprobarPinReset: () => post('/api/reset-fabrica/pin'),
+
+  getArranqueMaster: () => get('/api/arranque/master'),
+  reintentarArranqueMaster: () => post('/api/arranque/master/reintentar'),
+  abrirSinConexion: () => post('/api/arranque/master/abrir-sin-conexion'),
+  arranqueMasterListo: () => post('/api/arranque/master/listo'),
+  probarConexionPanel: () => post('/api/panel/probar-conexion'),
+
+  getTerminales: () => get<Terminal[]>('/api/terminal'),
+  revocarTerminal: (id: number) => post(`/api/terminal/${id}/revocar`),
+  eliminarTerminal: (id: number) => borrar(`/api/terminal/${id}`),
+});

@@ -1,0 +1,204 @@
+import type {
+  CosteExtra,
+  CuentaAbierta,
+  EstadoPedido,
+  LineaNueva,
+  MetodoPago,
+  NuevoPedido,
+  Papelera,
+  PedidoCompleto,
+  PedidoListado,
+  PedidoRecuperado,
+  Tablero,
+  TipoInvitacion,
+} from '../../../comun/tipos/pedido.ts';
+import { cabeceraPin, type Pines } from '../cachePines.ts';
+import { ErrorApi } from '../errores.ts';
+import { siHay, type Verbos } from './verbos.ts';
+
+const ESTADOS_DEL_TABLERO = 'pendiente,aceptado,en_preparacion,listo,en_reparto,entregado';
+
+/** A part of a bill, by amount or by lines. */
+export interface ParteDeCuenta {
+  importe?: number | null;
+  comensal?: string | null;
+  lineas?: { item_id: number; unidades: number }[] | null;
+}
+
+export interface Avisadores {
+  /** 0: the restaurant uses no pagers. */
+  cantidad: number;
+  en_uso: {
+    avisador: number;
+    pedido_id: number;
+    numero_dia: number | null;
+    estado: EstadoPedido;
+    total: number;
+  }[];
+}
+
+export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
+  type Pedido = Promise<PedidoCompleto>;
+  return {
+    /** `pines`: those that the user already typed for this order, by kind. */
+    createPedido: (pedido: NuevoPedido, clave: string, pines: Pines = {}): Pedido => {
+      const cabeceras = Object.entries(pines).map(([tipo, pin]) => [cabeceraPin(tipo), pin]);
+      return post('/api/pedidos', pedido, {
+        clave,
+        ...(cabeceras.length && { headers: Object.fromEntries(cabeceras) }),
+      });
+    },
+    /** Has the user type that PIN if one is set; gives what was typed, or null. */
+    async comprobarPin(tipo: string): Promise<string | null> {
+      let tecleado: string | null = null;
+      const asunto = tipo === 'supervisor' ? 'consumo' : 'invitaciones';
+      await post(`/api/pedidos/comprobar-pin-${asunto}`, undefined, {
+        alPinAceptado: (pines) => {
+          tecleado = pines[tipo] ?? null;
+        },
+      });
+      return tecleado;
+    },
+    getPedido: (id: number): Pedido => get(`/api/pedidos/${id}`),
+    getPedidos: (estados?: readonly EstadoPedido[], { desde }: { desde?: string } = {}) =>
+      get<PedidoListado[]>(`/api/pedidos${siHay({ estados: estados?.join(','), desde })}`),
+    async getTablero(finalizados: number): Promise<Tablero> {
+      try {
+        return await get(`/api/pedidos/tablero?finalizados=${finalizados}`);
+      } catch (error) {
+        if (!(error instanceof ErrorApi) || error.status !== 404) throw error;
+        // An older principal: it has no board yet, but it lists orders by state.
+        return { pedidos: await get(`/api/pedidos?estados=${ESTADOS_DEL_TABLERO}`), anteriores: 0 };
+      }
+    },
+    getCuentasAbiertas: () => get<CuentaAbierta[]>('/api/pedidos/cuentas-abiertas'),
+    anadirALaCuenta: (
+      id: number,
+      { items, extras }: { items: LineaNueva[]; extras?: CosteExtra[] },
+    ): Pedido => post(`/api/pedidos/${id}/anadir`, { items, extras }),
+    agregarCosteExtra: (id: number, { concepto, importe }: CosteExtra): Pedido =>
+      post(`/api/pedidos/${id}/extras`, { concepto, importe }),
+    actualizarEstadoPedido: (id: number, estado: EstadoPedido): Pedido =>
+      patch(`/api/pedidos/${id}/estado`, { estado }),
+    reimprimirPedido: (
+      id: number,
+      {
+        soloPrincipal,
+        soloCocinas,
+        soloPendientes,
+      }: {
+        soloPrincipal?: boolean;
+        soloCocinas?: boolean;
+        soloPendientes?: boolean;
+      } = {},
+    ) =>
+      post<{
+        ok: boolean;
+        cocinas?: { cocina: number; nombre: string; estado: string; error: string | null }[];
+      }>(
+        `/api/pedidos/${id}/reimprimir`,
+        soloPendientes
+          ? { solo_pendientes: true }
+          : soloCocinas
+            ? { solo_cocinas: true }
+            : soloPrincipal
+              ? { solo_principal: true }
+              : {},
+      ),
+    reenviarNotificacion: (id: number) => post<{ ok: boolean }>(`/api/pedidos/${id}/reenviar-notificacion`),
+    refacturar: (id: number) => post<{ ok: boolean }>(`/api/pedidos/${id}/refacturar`),
+    ponerConsumoPersonal: (id: number, activo: boolean): Pedido =>
+      post(`/api/pedidos/${id}/consumo-personal`, { activo }),
+    getAvisadores: () => get<Avisadores>('/api/pedidos/avisadores'),
+    cambiarCamareroPedido: (id: number, camareroId: number | null): Pedido =>
+      patch(`/api/pedidos/${id}/camarero`, { camarero_id: camareroId }),
+    cambiarAvisadorPedido: (id: number, avisador: number | string | null): Pedido =>
+      patch(`/api/pedidos/${id}/avisador`, { avisador }),
+    cambiarMesaPedido: (id: number, mesa: string | null): Pedido =>
+      patch(`/api/pedidos/${id}/mesa`, { mesa_numero: mesa }),
+    liberarMesa: (id: number): Pedido => post(`/api/pedidos/${id}/liberar-mesa`),
+    marcarPagadoEfectivo: (id: number): Pedido => post(`/api/pedidos/${id}/marcar-pagado`),
+    moverADelivery: (
+      id: number,
+      {
+        direccion,
+        nombre,
+        telefono,
+        paga_con,
+      }: {
+        direccion: string;
+        nombre: string;
+        telefono: string;
+        paga_con?: number | string;
+      },
+    ): Pedido =>
+      post(`/api/pedidos/${id}/mover-a-delivery`, {
+        direccion,
+        nombre,
+        telefono,
+        ...(paga_con ? { paga_con } : {}),
+      }),
+    actualizarPagaConPedido: (id: number, pagaCon: number | string | null): Pedido =>
+      put(`/api/pedidos/${id}/paga-con`, { paga_con: pagaCon }),
+    actualizarPropinaPedido: (id: number, propina: number | string | null): Pedido =>
+      put(`/api/pedidos/${id}/propina`, { propina }),
+    agregarItemPedido: (
+      id: number,
+      { producto_id, cantidad, notas, selecciones, extras, precio_libre }: LineaNueva,
+    ): Pedido =>
+      post(`/api/pedidos/${id}/items`, {
+        producto_id,
+        cantidad,
+        notas,
+        selecciones,
+        extras,
+        precio_libre,
+        diferir_impresion: true,
+      }),
+    actualizarCantidadItem: (id: number, linea: number, cantidad: number): Pedido =>
+      patch(`/api/pedidos/${id}/items/${linea}`, { cantidad }),
+    actualizarNotasItem: (id: number, linea: number, notas: string): Pedido =>
+      patch(`/api/pedidos/${id}/items/${linea}`, { notas }),
+    actualizarNotaUnidad: (id: number, linea: number, notas: string): Pedido =>
+      patch(`/api/pedidos/${id}/items/${linea}/unidad`, { notas }),
+    eliminarItemPedido: (id: number, linea: number): Pedido => borrar(`/api/pedidos/${id}/items/${linea}`),
+    rescatarItemAnulado: (id: number, linea: number): Pedido =>
+      post(`/api/pedidos/${id}/items-anulados/${linea}/rescatar`),
+    invitarLineaPedido: (
+      id: number,
+      linea: number,
+      { tipo = null, cantidad }: { tipo?: TipoInvitacion | null; cantidad?: number } = {},
+    ): Pedido => post(`/api/pedidos/${id}/items/${linea}/invitacion`, { tipo, cantidad }),
+    imprimirPendientesPedido: (id: number) => post(`/api/pedidos/${id}/imprimir-pendientes`),
+    marcarMenuRevisado: (id: number): Pedido => patch(`/api/pedidos/${id}/aviso-menu`),
+    actualizarAlergiasPedido: (id: number, alergias: string[]): Pedido =>
+      put(`/api/pedidos/${id}/alergias`, { alergias }),
+    marcarEdicionPedido: (id: number) => post(`/api/pedidos/${id}/edicion`),
+    liberarEdicionPedido: (id: number) => borrar(`/api/pedidos/${id}/edicion`),
+    getPagoQr: (id: number) => get(`/api/pedidos/${id}/pago-qr`),
+    eliminarPedido: (id: number) => borrar<null>(`/api/pedidos/${id}`),
+    contarPedidos: () => get('/api/pedidos/conteo'),
+    borrarTodosLosPedidos: (confirmacion: string, ids?: number[]) =>
+      post('/api/pedidos/borrar-todos', { confirmacion, ...(Array.isArray(ids) ? { ids } : {}) }),
+    pedidosBorrados: () => get<Papelera>('/api/pedidos/borrados'),
+    recuperarPedidoBorrado: (id: number) => post<PedidoRecuperado>(`/api/pedidos/borrados/${id}/recuperar`),
+    recuperarTodosLosPedidosBorrados: () => post('/api/pedidos/borrados/recuperar-todos'),
+
+    cobrarParteCuenta: (
+      id: number,
+      { importe, metodo, comensal, lineas }: ParteDeCuenta & { metodo: MetodoPago },
+    ): Pedido => post(`/api/pedidos/${id}/cobros`, { importe, metodo, comensal, lineas }),
+    deshacerCobroParcial: (id: number, cobro: number): Pedido => borrar(`/api/pedidos/${id}/cobros/${cobro}`),
+    deshacerTodosLosCobros: (id: number): Pedido => borrar(`/api/pedidos/${id}/cobros`),
+    cobroQrParteCuenta: (id: number, { importe, comensal, lineas }: ParteDeCuenta) =>
+      post(`/api/pedidos/${id}/cobro-qr`, { importe, comensal, lineas }),
+    estadoCobroQr: (id: number, cobro: number) =>
+      get<{
+        pagoId: number;
+        estado: 'iniciado' | 'autorizado' | 'denegado' | 'error';
+        importe: number;
+        pedido: PedidoCompleto;
+      }>(`/api/pedidos/${id}/cobro-qr/${cobro}`),
+    cancelarCobroQr: (id: number, cobro: number) => borrar(`/api/pedidos/${id}/cobro-qr/${cobro}`),
+  };
+};

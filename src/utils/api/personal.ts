@@ -1,0 +1,44 @@
+import type { Camarero } from '../../../comun/tipos/camarero.ts';
+import type { EstadoFichaje, Fichaje, TipoFichaje, UsuarioQueFicha } from '../../../comun/tipos/fichaje.ts';
+import type { SesionDeUsuario } from '../../../comun/tipos/sesion.ts';
+import type { EstadoSupervisores, TipoPin } from '../../../comun/tipos/supervisores.ts';
+import type { ListaDeUsuarios, UsuarioDetallado } from '../../../comun/tipos/usuario.ts';
+import { type Datos, type Filtros, noVacios, type Verbos } from './verbos.ts';
+
+export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
+  getUsuariosLista: () => get<ListaDeUsuarios>('/api/usuarios/lista'),
+  loginUsuario: (usuario: number, pin: string) =>
+    post<SesionDeUsuario>('/api/usuarios/login', { usuario_id: usuario, pin }),
+  logoutUsuario: () => post('/api/usuarios/logout'),
+  elevarUsuario: (password: string) =>
+    post<{ elevada_hasta: number | string }>('/api/usuarios/elevar', { password }),
+  crearPrimerDueno: (datos: Datos) => post<SesionDeUsuario>('/api/usuarios/primer-dueno', datos),
+  getUsuarios: () => get<{ usuarios: UsuarioDetallado[] }>('/api/usuarios'),
+  crearUsuario: (datos: Datos) => post('/api/usuarios', datos),
+  actualizarUsuario: (id: number, datos: Datos) => put(`/api/usuarios/${id}`, datos),
+  bajaUsuario: (id: number) => borrar(`/api/usuarios/${id}`),
+  getSupervisores: () => get<EstadoSupervisores>('/api/supervisores'),
+  ponerPinSupervisor: ({ pin, telefono }: { pin: string; telefono?: string }) =>
+    post('/api/supervisores/supervisor', { pin, ...(telefono === undefined ? {} : { telefono }) }),
+  ponerPinSecundario: (tipo: TipoPin, pin: string) => put(`/api/supervisores/pin/${tipo}`, { pin }),
+  quitarPinSecundario: (tipo: TipoPin) => borrar(`/api/supervisores/pin/${tipo}`),
+  getCamareros: (bajas = false) => get<{ camareros: Camarero[] }>(`/api/camareros${bajas ? '?bajas=1' : ''}`),
+  crearCamarero: (datos: Datos) => post('/api/camareros', datos),
+  actualizarCamarero: (id: number, datos: Datos) => put(`/api/camareros/${id}`, datos),
+  bajaCamarero: (id: number) => borrar(`/api/camareros/${id}`),
+  getFichajesLista: () => get<{ requiere: boolean; usuarios: UsuarioQueFicha[] }>('/api/fichajes/lista'),
+  ficharUsuario: (usuario: number, pin: string, tipo: TipoFichaje) =>
+    post<{ fichaje: Fichaje; estado: EstadoFichaje }>('/api/fichajes/fichar', {
+      usuario_id: usuario,
+      pin,
+      tipo,
+    }),
+  getFichajes: (filtros: Filtros) => get(`/api/fichajes${noVacios(filtros)}`),
+  getFichajesCamareros: () => get('/api/fichajes/camareros/estado'),
+  ficharCamarero: (codigo: string) => post('/api/fichajes/camareros/fichar', { codigo }),
+  getRegistroFichajesCamareros: (filtros: Filtros) => get(`/api/fichajes/camareros${noVacios(filtros)}`),
+  getCodigoSugeridoCamarero: () => get('/api/fichajes/camareros/codigo-sugerido'),
+  ponerCodigoCamarero: (camarero: number, codigo: string) =>
+    put(`/api/fichajes/camareros/${camarero}/codigo`, { codigo }),
+  quitarCodigoCamarero: (camarero: number) => borrar(`/api/fichajes/camareros/${camarero}/codigo`),
+});

@@ -1,0 +1,43 @@
+import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
+import { type Datos, enRuta, type Filtros, siHay, todos, type Verbos } from './verbos.ts';
+
+export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
+  getRepartidores: (bajas = false) => get(`/api/repartidores${bajas ? '?bajas=1' : ''}`),
+  crearRepartidor: (datos: Datos) => post('/api/repartidores', datos),
+  actualizarRepartidor: (id: number, datos: Datos) => put(`/api/repartidores/${id}`, datos),
+  bajaRepartidor: (id: number) => borrar(`/api/repartidores/${id}`),
+  setTurnoRepartidor: (id: number, enTurno: boolean, fondo = 0) =>
+    post(`/api/repartidores/${id}/turno`, { en_turno: enTurno, ...(enTurno && fondo > 0 ? { fondo } : {}) }),
+  fondoRepartidor: (id: number, importe: number) => post(`/api/repartidores/${id}/fondo`, { importe }),
+  getPagosRepartidor: (id: number, { alcance = 'turno', fecha }: { alcance?: string; fecha?: string } = {}) =>
+    get(`/api/repartidores/${id}/pagos${siHay({ alcance, fecha })}`),
+  asignarRepartidor: (pedido: number, repartidor: number | null) =>
+    post('/api/repartidores/asignar', { pedido_id: pedido, repartidor_id: repartidor }),
+  salirPedidoARepartir: (pedido: number, repartidor?: number) =>
+    post(`/api/repartidores/pedidos/${pedido}/salir`, repartidor ? { repartidor_id: repartidor } : {}),
+  salirARepartir: (id: number) => post(`/api/repartidores/${id}/salir`),
+  reimprimirHojaRuta: (id: number) => post(`/api/repartidores/${id}/hoja-ruta`),
+  repartidorHaVuelto: (id: number) => post(`/api/repartidores/${id}/vuelta`),
+  getLiquidacionRepartidor: (id: number) => get(`/api/repartidores/${id}/liquidacion`),
+  imprimirLiquidacionRepartidor: (id: number) => post(`/api/repartidores/${id}/liquidacion/imprimir`),
+  cerrarTurnoRepartidor: (id: number, imprimir = true) =>
+    post(`/api/repartidores/${id}/cierre-turno`, { imprimir }),
+  reimprimirCierreTurno: (cierre: number) => post(`/api/repartidores/cierres/${cierre}/imprimir`),
+  getEstadisticasRepartidores: (filtros: Filtros) => get(`/api/repartidores/estadisticas${todos(filtros)}`),
+  getRepartos: ({
+    desde,
+    hasta,
+    todos: completo,
+  }: {
+    desde?: string;
+    hasta?: string;
+    todos?: boolean;
+  } = {}) => get<PedidoDeReparto[]>(`/api/repartos${siHay({ desde, hasta, todos: completo && 1 })}`),
+  getAccesoWebReparto: () => get('/api/usuarios/web-reparto'),
+  crearAccesoWebReparto: (datos: Datos) => post('/api/usuarios/web-reparto', datos),
+  actualizarAccesoWebReparto: (uuid: string, datos: Datos) =>
+    put(`/api/usuarios/web-reparto/${enRuta(uuid)}`, datos),
+  eliminarAccesoWebReparto: (uuid: string) => borrar(`/api/usuarios/web-reparto/${enRuta(uuid)}`),
+  enviarAccesoWebReparto: () => post('/api/usuarios/web-reparto/enviar'),
+  desbloquearReparto: (usuario: string) => post('/api/usuarios/web-reparto/desbloquear', { usuario }),
+});

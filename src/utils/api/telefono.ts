@@ -1,0 +1,18 @@
+import type { Datos, Verbos } from './verbos.ts';
+
+/** Phone and web ordering. */
+export const apiTelefono = ({ get, post, put }: Verbos) => ({
+  getTelefonoEstado: () => get('/api/telefono/estado'),
+  reanudarSaturacionTelefono: () => post('/api/telefono/reanudar'),
+  pausarTelefono: (activa: boolean) => put('/api/telefono/pausa', { activa }),
+  getTiempoEntrega: () => get('/api/telefono/tiempo-entrega'),
+  guardarTiempoEntrega: (datos: Datos) => put('/api/telefono/tiempo-entrega', datos),
+  getTelefonoRechazos: (limite = 50) => get(`/api/telefono/rechazos?limite=${limite}`),
+  probarTwilio: (telefono: string, canal: string) => post('/api/twilio/test', { telefono, canal }),
+  getCartaWeb: () => get('/api/cartaweb/estado'),
+  probarCartaWeb: () => post('/api/cartaweb/probar'),
+  sincronizarCartaWeb: () => post('/api/cartaweb/sincronizar-carta'),
+  aceptarPedidoWeb: (id: number, minutos: number) => post(`/api/cartaweb/pedidos/${id}/aceptar`, { minutos }),
+  rechazarPedidoWeb: (id: number, motivo: string) => post(`/api/cartaweb/pedidos/${id}/rechazar`, { motivo }),
+  devolucionWebHecha: (id: number) => post(`/api/cartaweb/devoluciones/${id}/hecha`),
+});

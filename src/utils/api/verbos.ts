@@ -1,0 +1,42 @@
+// The few shapes that every method of the API client is made of.
+import type { OpcionesPeticion, Pedir } from '../pedirApi.ts';
+
+type Valor = string | number | boolean | null | undefined;
+export type Filtros = Readonly<Record<string, Valor>>;
+/** A record that the screen builds and the method sends untouched. */
+export type Datos = object;
+
+const aTexto = (campos: [string, Valor][]): string => {
+  const texto = new URLSearchParams(campos.map(([clave, valor]) => [clave, String(valor)])).toString();
+  return texto && `?${texto}`;
+};
+
+/** Query of the fields that hold something: empty, null, false and 0 stay out. */
+export const siHay = (campos: Filtros): string => aTexto(Object.entries(campos).filter(([, valor]) => valor));
+
+/** Query of the fields that are neither empty text nor null. */
+export const noVacios = (campos: Filtros): string =>
+  aTexto(Object.entries(campos).filter(([, valor]) => valor !== '' && valor !== null && valor !== undefined));
+
+/** Query of every field. */
+export const todos = (campos: Filtros): string =>
+  aTexto(Object.entries(campos).filter(([, valor]) => valor !== undefined));
+
+export const enRuta = encodeURIComponent;
+
+export function crearVerbos(pedir: Pedir) {
+  const con =
+    (method: string) =>
+    <T = unknown>(ruta: string, cuerpo?: Datos, opciones: OpcionesPeticion = {}): Promise<T> =>
+      pedir<T>(ruta, { method, ...(cuerpo && { body: JSON.stringify(cuerpo) }), ...opciones });
+  return {
+    pedir,
+    get: <T = unknown>(ruta: string, opciones?: OpcionesPeticion) => pedir<T>(ruta, opciones),
+    post: con('POST'),
+    put: con('PUT'),
+    patch: con('PATCH'),
+    borrar: con('DELETE'),
+  };
+}
+
+export type Verbos = ReturnType<typeof crearVerbos>;
