@@ -25,8 +25,6 @@ export function migrar(db: Base, esquema: string, indices: string, anteriores: C
 
   transaccion(db, () => {
     if (leFalta(db, 'gestion_cambios', "'facturas'")) rehacerTabla(db, esquema, 'gestion_cambios');
-    // A table made anew has lost its indexes.
-    db.exec(esquema);
     asegurarIndices(db, indices);
     quitarRestos(db);
     ajustesQueFaltan(db);

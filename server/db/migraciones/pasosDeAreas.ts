@@ -6,6 +6,8 @@ import {
 } from '../../services/gestion/esquema.ts';
 import { asegurarTriggersOficina } from '../../services/oficina/oficinaTriggers.ts';
 import { asegurarMesasPorZonas } from '../../services/pedidos/mesasService.ts';
+import { asegurarEsquema as asegurarFichajesDeCamareros } from '../../services/personal/fichajesCamarerosService.ts';
+import { asegurarEsquema as asegurarFichajes } from '../../services/personal/fichajesService.ts';
 import { asegurarTriggersReparto } from '../../services/reparto/repartoTriggers.ts';
 import type { Base } from '../sqlite.ts';
 import type { Columnas } from './columnas.ts';
@@ -19,5 +21,7 @@ export const PASOS_DE_AREAS: Paso[] = [
   asegurarTriggersOficina,
   // Built from the office's triggers.
   asegurarTriggersGestion,
+  asegurarFichajesDeCamareros,
+  asegurarFichajes,
   asegurarTriggersReparto,
 ];
