@@ -1,0 +1,30 @@
+// When two names are the same name, whether typed, read from a file, said by a voice or sent by a screen.
+
+export const MAX_TEXTO_INGREDIENTE = 60;
+
+const texto = (valor: unknown): string => (valor === null || valor === undefined ? '' : String(valor));
+
+/** Runs of white space made one blank, ends trimmed. */
+export const colapsar = (valor: unknown): string => texto(valor).replace(/\s+/g, ' ').trim();
+
+/** Name key: two names are the same exactly when their keys are equal. «Champiñón» gives «champinon». */
+export const clave = (valor: unknown): string =>
+  colapsar(
+    texto(valor)
+      .normalize('NFD')
+      .replace(/[\u0300-\u036f]/g, '')
+      .toLowerCase(),
+  );
+
+/** Looser key for option texts that people say or write: «½ Barbacoa», «1/2 barbacoa» and «barbacoa» agree. */
+export const claveOpcion = (valor: unknown): string =>
+  colapsar(
+    clave(texto(valor).replaceAll('½', '1/2'))
+      .replace(/(?<![\p{L}\p{N}_])1\/2(?![\p{L}\p{N}_])/gu, 'mitad')
+      .replace(/[^a-z0-9 ]+/g, ' ')
+      .replace(/^mitad /, ''),
+  );
+
+/** An ingredient or extra never holds a comma: the note of a line separates its parts with commas. */
+export const limpiarIngrediente = (valor: unknown): string =>
+  colapsar(texto(valor).replace(/[,;\n\r]+/g, ' ')).slice(0, MAX_TEXTO_INGREDIENTE);

@@ -1,0 +1,8 @@
+// What the stock offers to the other areas, in one place.
+export * from './agotados.ts';
+export * from './articuloDeOpcion.ts';
+export * from './articulos.ts';
+export { categoriaSugerida, clasificarOpcion } from './clasificacion.ts';
+export { listarArticulos } from './inventario.ts';
+export * from './movimientos.ts';
+export * from './opciones.ts';
