@@ -30,6 +30,7 @@ CREATE INDEX IF NOT EXISTS idx_impresiones_cocina_estado ON impresiones_cocina (
 
 -- Catalogue and stock
 CREATE INDEX IF NOT EXISTS idx_productos_categoria ON productos (categoria_id);
+CREATE INDEX IF NOT EXISTS idx_productos_nombre ON productos (lower(trim(nombre)));
 CREATE INDEX IF NOT EXISTS idx_producto_opciones_producto ON producto_opciones (producto_id);
 CREATE INDEX IF NOT EXISTS idx_producto_ingredientes_producto ON producto_ingredientes (producto_id);
 CREATE INDEX IF NOT EXISTS idx_categoria_extras_categoria ON categoria_extras (categoria_id);

@@ -5,10 +5,13 @@ import {
   asegurarTriggersGestion,
 } from '../../services/gestion/esquema.ts';
 import { asegurarTriggersOficina } from '../../services/oficina/oficinaTriggers.ts';
+import { asegurarEsquema as asegurarAnulaciones } from '../../services/pedidos/anulacionesService.ts';
 import { asegurarMesasPorZonas } from '../../services/pedidos/mesasService.ts';
 import { asegurarEsquema as asegurarFichajesDeCamareros } from '../../services/personal/fichajesCamarerosService.ts';
 import { asegurarEsquema as asegurarFichajes } from '../../services/personal/fichajesService.ts';
 import { asegurarTriggersReparto } from '../../services/reparto/repartoTriggers.ts';
+import { asegurarSinInventario, asegurarSinInventario } from '../../services/stock/sinInventarioService.ts';
+import { asegurarCategorias } from '../../services/stock/stockService.ts';
 import type { Base } from '../sqlite.ts';
 import type { Columnas } from './columnas.ts';
 
@@ -18,10 +21,14 @@ type Paso = (db: Base, anteriores: Columnas) => void;
 export const PASOS_DE_AREAS: Paso[] = [
   asegurarMesasPorZonas,
   asegurarGestion,
+  asegurarAnulaciones,
   asegurarTriggersOficina,
   // Built from the office's triggers.
   asegurarTriggersGestion,
   asegurarFichajesDeCamareros,
   asegurarFichajes,
   asegurarTriggersReparto,
+  asegurarCategorias,
+  // Last: it needs every column of the stock.
+  asegurarSinInventario,
 ];

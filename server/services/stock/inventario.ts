@@ -2,8 +2,10 @@
 import { esCategoriaDeSistema, esProductoDeSistema } from '../../../comun/filasDeSistema.ts';
 import { clave } from '../../../comun/nombres.ts';
 import type { ArticuloDeInventario } from '../../../comun/tipos/stock.ts';
-import type { Base } from '../../db/sqlite.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
+import { getConfig, setConfig } from '../config/configService.ts';
 import { articuloDe, type FilaDeArticulo, type LetraDeArticulo, SELECCION } from './articulos.ts';
+import { categoriaSugerida } from './clasificacion.ts';
 
 /** Ingredients in use, every supply, and the products sold as they come or all of them. */
 export function listarArticulos(
@@ -48,4 +50,16 @@ function productosDelInventario(db: Base): Map<number, boolean> {
       .filter((fila) => !esProductoDeSistema(fila.nombre) && !esCategoriaDeSistema(fila.familia))
       .map((fila) => [fila.id, fila.simple === 1]),
   );
+}
+
+/** Once per base: ingredients whose name says that they are served as they come are shown among the products. */
+export function asegurarCategorias(db: Base): void {
+  if (getConfig(db, 'categoria_articulos_migrada') !== null) return;
+  const ids = db.sql.all<{ id: number; nombre: string }>`
+    SELECT id, nombre FROM ingredientes WHERE coalesce(clase, '') = ''`
+    .filter(({ nombre }) => categoriaSugerida(nombre) === 'producto')
+    .map(({ id }) => id);
+  db.sql
+    .run`UPDATE ingredientes SET clase = 'producto' WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;
+  setConfig(db, 'categoria_articulos_migrada', 'si');
 }
