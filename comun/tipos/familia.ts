@@ -1,0 +1,29 @@
+// A family of the menu as it travels between server and screens. Money is whole cents; flags are 0 or 1.
+import type { ExtraDeFamilia, TablaExtras } from './extras.ts';
+
+/** The family's own row. */
+export interface Familia {
+  id: number;
+  nombre: string;
+  orden: number;
+  activo: number;
+  eliminado: number;
+  canal_barra: number;
+  canal_kiosco: number;
+  canal_web: number;
+  canal_telefono: number;
+  canal_domicilio: number;
+  cocina: number | null;
+  en_sigue: number | null;
+  sigue_json: string | null;
+  extra_precio: number | null;
+  extra_precio_grande: number | null;
+  created_at: string;
+  updated_at: string;
+}
+
+/** What the family routes answer. */
+export interface FamiliaCompleta extends Familia {
+  extras: ExtraDeFamilia[];
+  extras_ingredientes: TablaExtras;
+}
