@@ -1,0 +1,89 @@
+// Removes a family with its products, from one menu or from all of them.
+import { esCategoriaDeSistema } from '../../../comun/filasDeSistema.ts';
+import type { Familia } from '../../../comun/tipos/familia.ts';
+import type { Producto } from '../../../comun/tipos/producto.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { eliminarCategoria, eliminarProducto } from '../catalogo/eliminacionService.ts';
+import { copiarBase, PREFIJO_COPIA_CATEGORIA } from './copiasDeBase.ts';
+import { CARTAS, type CartaDeCanal, COLUMNAS_CARTA, normalizarCartaCanal } from './menusDeCanal.ts';
+
+export interface FamiliaEliminada {
+  /** Products removed, or marked because orders name them. */
+  eliminados: number;
+  /** Products that only left the menu. */
+  quitados: number;
+  /** Null while the family stays in other menus. */
+  categoria: 'borrada' | 'marcada' | null;
+  copia: string | null;
+}
+
+export async function eliminarFamiliaConProductos(
+  db: Base,
+  categoriaId: number,
+  { canal, dataDir, ahora }: { canal?: unknown; dataDir?: string; ahora?: () => Date } = {},
+): Promise<FamiliaEliminada> {
+  const carta = normalizarCartaCanal(canal);
+  const familia = familiaViva(db, categoriaId);
+  const nada = { eliminados: 0, quitados: 0, categoria: null };
+  if (!familia) return { ...nada, copia: null };
+  if (esCategoriaDeSistema(familia.nombre)) {
+    throw fallo('Esa categoría es del sistema y no se puede eliminar.', 409);
+  }
+  const copia = productosVivos(db, categoriaId).length
+    ? await copiarBase(db, PREFIJO_COPIA_CATEGORIA, { dataDir, ahora })
+    : null;
+  return transaccion(db, () => {
+    // Read again: the menu may have changed while the copy was written.
+    const actual = familiaViva(db, categoriaId);
+    if (!actual) return { ...nada, copia };
+    const { eliminados, quitados } = carta ? quitarDeCarta(db, actual, carta) : nada;
+    const restantes = productosVivos(db, categoriaId);
+    const sigue =
+      carta && restantes.length > 0 && CARTAS.some((otra) => otra !== carta && estaEn(actual, otra));
+    if (sigue) return { eliminados, quitados, categoria: null, copia };
+    for (const { id } of restantes) eliminarProducto(db, id);
+    return {
+      eliminados: eliminados + restantes.length,
+      quitados,
+      categoria: eliminarCategoria(db, categoriaId),
+      copia,
+    };
+  });
+}
+
+/** Products that are also in another menu only leave this one; the others are removed. */
+function quitarDeCarta(
+  db: Base,
+  familia: Familia,
+  carta: CartaDeCanal,
+): { eliminados: number; quitados: number } {
+  const { fam, prod } = COLUMNAS_CARTA[carta];
+  const tambienTelefono = carta === 'local' ? 'canal_telefono = 0,' : '';
+  const quitar = db.prepare(
+    `UPDATE productos SET ${prod} = 0, ${tambienTelefono} updated_at = datetime('now') WHERE id = ?`,
+  );
+  const suyos = productosVivos(db, familia.id).filter((producto) => producto[prod] === 1);
+  const compartidos = suyos.filter((producto) =>
+    CARTAS.some(
+      (otra) => otra !== carta && estaEn(familia, otra) && producto[COLUMNAS_CARTA[otra].prod] === 1,
+    ),
+  );
+  for (const producto of suyos) {
+    if (compartidos.includes(producto)) quitar.run(producto.id);
+    else eliminarProducto(db, producto.id);
+  }
+  db.prepare(
+    `UPDATE categorias SET ${fam} = 0, ${tambienTelefono} updated_at = datetime('now') WHERE id = ?`,
+  ).run(familia.id);
+  return { eliminados: suyos.length - compartidos.length, quitados: compartidos.length };
+}
+
+const estaEn = (familia: Familia, carta: CartaDeCanal): boolean => familia[COLUMNAS_CARTA[carta].fam] === 1;
+
+const familiaViva = (db: Base, id: number): Familia | undefined =>
+  db.sql.get<Familia>`SELECT * FROM categorias WHERE id = ${id} AND eliminado = 0`;
+
+const productosVivos = (db: Base, categoriaId: number): Producto[] =>
+  db.sql.all<Producto>`SELECT * FROM productos WHERE categoria_id = ${categoriaId} AND eliminado = 0
+    ORDER BY orden, id`;

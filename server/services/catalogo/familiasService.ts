@@ -1,0 +1,110 @@
+// Families of the menu, with what they charge for extras.
+import type { Familia, FamiliaCompleta } from '../../../comun/tipos/familia.ts';
+import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { condicionFamiliaSql } from '../pedidos/canalesService.ts';
+import { bandera, type Cuerpo } from './camposDeProducto.ts';
+import { eliminarCategoria } from './eliminacionService.ts';
+import {
+  extrasDeFamilias,
+  guardarExtrasDeFamilia,
+  guardarTablaExtras,
+  normalizarExtrasDeFamilia,
+  normalizarTablaExtras,
+} from './extrasService.ts';
+
+/** Without a channel, every family that is not eliminated: the system's and the inactive ones too. */
+export function listarFamilias(db: Base, canal: string | null = null): FamiliaCompleta[] {
+  const consulta = db.prepare(`SELECT * FROM categorias
+    WHERE eliminado = 0 AND ${condicionFamiliaSql(canal)} ORDER BY orden, id`);
+  return conExtras(db, consulta.all() as unknown as Familia[]);
+}
+
+/** A new family is active and offered in every channel. */
+export function crearFamilia(db: Base, cuerpo: Cuerpo): FamiliaCompleta {
+  const nombre = nombreValido(cuerpo.nombre);
+  const orden = ordenValido(cuerpo.orden ?? 0);
+  comprobarExtras(cuerpo);
+  return transaccion(db, () => {
+    const { lastInsertRowid } = db.sql
+      .run`INSERT INTO categorias (nombre, orden) VALUES (${nombre}, ${orden})`;
+    return guardarExtras(db, Number(lastInsertRowid), cuerpo);
+  });
+}
+
+export function actualizarFamilia(db: Base, id: number, cuerpo: Cuerpo): FamiliaCompleta {
+  const actual = leerFamilia(db, id);
+  if (!actual) throw fallo('no encontrada', 404);
+  const canal = (columna: keyof Familia): number =>
+    cuerpo[columna] === undefined ? Number(actual[columna]) : bandera(cuerpo[columna]);
+  const nombre = nombreValido(cuerpo.nombre ?? actual.nombre);
+  const orden = ordenValido(cuerpo.orden ?? actual.orden);
+  // An eliminated family is offered nowhere, whatever is written on it.
+  const activo = actual.eliminado ? 0 : bandera(cuerpo.activo ?? actual.activo);
+  comprobarExtras(cuerpo);
+  return transaccion(db, () => {
+    db.sql.run`UPDATE categorias SET nombre = ${nombre}, orden = ${orden}, activo = ${activo},
+      canal_barra = ${canal('canal_barra')}, canal_kiosco = ${canal('canal_kiosco')},
+      canal_web = ${canal('canal_web')}, canal_telefono = ${canal('canal_telefono')},
+      canal_domicilio = ${canal('canal_domicilio')}, updated_at = datetime('now')
+      WHERE id = ${actual.id}`;
+    return guardarExtras(db, actual.id, cuerpo);
+  });
+}
+
+/** Each family takes its place in the list; those left out keep theirs. */
+export function reordenarFamilias(db: Base, orden: unknown): Familia[] {
+  if (!Array.isArray(orden)) throw fallo('orden debe ser un array de ids', 400);
+  return transaccion(db, () => {
+    db.sql.run`UPDATE categorias SET orden = puesto, updated_at = datetime('now')
+      FROM (SELECT value AS elegida, MAX(key) AS puesto FROM json_each(${lista(orden.map(Number))}) GROUP BY value)
+      WHERE id = elegida`;
+    return db.sql.all<Familia>`SELECT * FROM categorias WHERE eliminado = 0 ORDER BY orden, id`;
+  });
+}
+
+export function eliminarFamiliaVacia(db: Base, id: number): void {
+  if (db.sql.get`SELECT 1 FROM productos WHERE categoria_id = ${id} AND eliminado = 0 LIMIT 1`) {
+    throw fallo('No se puede eliminar: la categoría tiene productos. Muévelos o elimínalos primero.', 409);
+  }
+  eliminarCategoria(db, id);
+}
+
+const leerFamilia = (db: Base, id: number): Familia | undefined =>
+  db.sql.get<Familia>`SELECT * FROM categorias WHERE id = ${id}`;
+
+function conExtras(db: Base, familias: readonly Familia[]): FamiliaCompleta[] {
+  const { extras, tablas } = extrasDeFamilias(
+    db,
+    familias.map((familia) => familia.id),
+  );
+  return familias.map((familia) => ({
+    ...familia,
+    extras: extras.get(familia.id) ?? [],
+    extras_ingredientes: tablas.get(familia.id) ?? { precio_defecto: null, precio_grande: null, precios: [] },
+  }));
+}
+
+/** Refuses before anything is written. */
+function comprobarExtras({ extras, extras_ingredientes }: Cuerpo): void {
+  normalizarExtrasDeFamilia(extras);
+  normalizarTablaExtras(extras_ingredientes);
+}
+
+function guardarExtras(db: Base, id: number, { extras, extras_ingredientes }: Cuerpo): FamiliaCompleta {
+  if (extras !== undefined) guardarExtrasDeFamilia(db, id, extras);
+  guardarTablaExtras(db, id, extras_ingredientes);
+  return conExtras(db, [leerFamilia(db, id) as Familia])[0] as FamiliaCompleta;
+}
+
+function nombreValido(valor: unknown): string {
+  if (typeof valor !== 'string' || !valor.trim()) throw fallo('nombre es obligatorio', 400);
+  return valor;
+}
+
+function ordenValido(valor: unknown): number {
+  const orden =
+    typeof valor === 'number' || (typeof valor === 'string' && valor.trim()) ? Number(valor) : 0.5;
+  if (!Number.isSafeInteger(orden)) throw fallo('El orden debe ser un número entero.', 400);
+  return orden;
+}
