@@ -2,9 +2,16 @@
 import type { Express, Router } from 'express';
 import type { Server as ServidorIo } from 'socket.io';
 import type { Base } from './db/sqlite.ts';
+import { camarerosRouter } from './routes/camareros.ts';
+import { categoriasRouter } from './routes/categorias.ts';
 import { configRouter } from './routes/config.ts';
+import { fichajesRouter } from './routes/fichajes.ts';
+import { fichajesCamarerosRouter } from './routes/fichajesCamareros.ts';
+import { productosRouter } from './routes/productos.ts';
 import { redRouter } from './routes/red.ts';
+import { supervisoresRouter } from './routes/supervisores.ts';
 import { uploadsRouter } from './routes/uploads.ts';
+import { usuariosRouter } from './routes/usuarios.ts';
 
 export interface Servidor {
   app: Express;
@@ -16,11 +23,18 @@ export interface Servidor {
 }
 
 export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
+  ['/api/categorias', categoriasRouter],
+  ['/api/productos', productosRouter],
   ['/api/config', configRouter],
   // The same routes under the name that the mobile app uses.
   ['/api/configuracion', configRouter],
   ['/api/uploads', uploadsRouter],
   ['/api/red', redRouter],
+  ['/api/supervisores', supervisoresRouter],
+  ['/api/usuarios', usuariosRouter],
+  ['/api/fichajes/camareros', fichajesCamarerosRouter],
+  ['/api/fichajes', fichajesRouter],
+  ['/api/camareros', camarerosRouter],
 ];
 
 /** Periodic work and links between areas. What a starter returns is called when the server closes. */

@@ -8,6 +8,8 @@ import { iniciadores, respuestas, rutas, type Servidor } from './areas.ts';
 import { compartir } from './compartidos.ts';
 import { openDatabase } from './db/connection.ts';
 import type { Base } from './db/sqlite.ts';
+import { AMBITOS, avisoDeCambios } from './middleware/avisoCatalogo.ts';
+import { avisoDeStock } from './middleware/avisoStock.ts';
 import { crearAutorizacionSocket, crearMiddlewareDispositivo } from './middleware/dispositivoToken.ts';
 import { errorHandler } from './middleware/errorHandler.ts';
 import { crearIdempotencia, limpiarIdempotencia } from './middleware/idempotencia.ts';
@@ -75,6 +77,8 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   compartir(app, 'io', io);
   io.use(crearAutorizacionSocket(db));
   attachSockets(io, db);
+  for (const prefijo of Object.keys(AMBITOS)) app.use(prefijo, avisoDeCambios(prefijo));
+  app.use(avisoDeStock());
   for (const [prefijo, router] of rutas) app.use(prefijo, router);
   app.get('/api/health', (_req, res) => {
     res.json({ ok: true });
