@@ -1,9 +1,12 @@
-import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openDatabase } from '../connection.ts';
 import { abrirArchivo, type Base } from '../sqlite.ts';
+import { rehacerTabla } from './rehacerTabla.ts';
+
+const ESQUEMA = readFileSync(join(import.meta.dirname, '../schema.sql'), 'utf8');
 
 /** A base from before deliveries, online orders, kiosks and many columns. */
 const ANTIGUA = `
@@ -152,6 +155,31 @@ test('an old base ends with the same tables, indexes and triggers as a new one',
       WHERE t.type = 'table' ORDER BY 1, 2`,
   });
   expect(formas(vieja)).toEqual(formas(nueva));
+});
+
+test('a base with every link and trigger admits new origins and kinds of change without losing a row', () => {
+  const db = abrir();
+  db.exec(`INSERT INTO pedidos (id, tipo, numero_dia, estado_pago) VALUES (4, 'mesa', 7, 'pagado');
+    INSERT INTO cobros_pedido (pedido_id, importe, metodo) VALUES (4, 100, 'efectivo');
+    INSERT INTO gestion_cambios (seq, tipo, registro_id, payload) VALUES (12, 'ventas', 'T-4', '{}')`);
+  const antes = db.sql.all`SELECT name FROM sqlite_schema WHERE type = 'trigger' ORDER BY name`;
+  const anterior = ESQUEMA.replace(", 'web', 'kiosko', 'camarero')", ')').replace(/, 'facturas'\)/, ')');
+  db.exec('PRAGMA foreign_keys = OFF');
+  rehacerTabla(db, anterior, 'pedidos');
+  rehacerTabla(db, anterior, 'gestion_cambios');
+  expect(() => db.exec("INSERT INTO pedidos (tipo, origen) VALUES ('mesa', 'web')")).toThrow('CHECK');
+  db.close();
+
+  const actual = abrir();
+  actual.exec(`INSERT INTO pedidos (tipo, origen) VALUES ('mesa', 'web'), ('mesa', 'camarero');
+    INSERT INTO gestion_cambios (seq, tipo, registro_id, payload) VALUES (13, 'facturas', 'F-1', '{}')`);
+  expect(actual.sql.get`SELECT numero_dia FROM pedidos WHERE id = 4`).toEqual({ numero_dia: 7 });
+  expect(actual.sql.all`SELECT seq FROM gestion_cambios ORDER BY seq`).toEqual([{ seq: 12 }, { seq: 13 }]);
+  expect(actual.sql.all`SELECT pedido_id FROM cobros_pedido`).toEqual([{ pedido_id: 4 }]);
+  expect(actual.sql.all`SELECT name FROM sqlite_schema WHERE type = 'trigger' ORDER BY name`).toEqual(antes);
+  expect(readdirSync(join(carpeta, 'datos')).filter((nombre) => nombre.endsWith('.bak'))).toEqual([
+    'pos.db.antes-origen-web.bak',
+  ]);
 });
 
 test('opening again changes nothing', () => {

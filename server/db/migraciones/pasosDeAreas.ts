@@ -10,7 +10,7 @@ import { asegurarMesasPorZonas } from '../../services/pedidos/mesasService.ts';
 import { asegurarEsquema as asegurarFichajesDeCamareros } from '../../services/personal/fichajesCamarerosService.ts';
 import { asegurarEsquema as asegurarFichajes } from '../../services/personal/fichajesService.ts';
 import { asegurarTriggersReparto } from '../../services/reparto/repartoTriggers.ts';
-import { asegurarSinInventario, asegurarSinInventario } from '../../services/stock/sinInventarioService.ts';
+import { asegurarSinInventario } from '../../services/stock/sinInventarioService.ts';
 import { asegurarCategorias } from '../../services/stock/stockService.ts';
 import type { Base } from '../sqlite.ts';
 import type { Columnas } from './columnas.ts';

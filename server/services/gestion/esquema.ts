@@ -27,8 +27,6 @@ export function asegurarEsquema(db: Base): void {
   // The management web had never read these: their old rows are sent to it once.
   asegurarGseq(db, 'salidas_caja', 'caja', { pk: 'id', relleno: 'nuevo' });
   asegurarGseq(db, 'salidas_caja_eliminadas', 'caja', { pk: 'id', relleno: 'nuevo' });
-  asegurarGseq(db, 'fichajes', 'fichajes');
-  asegurarGseq(db, 'fichajes_camareros', 'fichajes', { relleno: 'nuevo' });
 }
 
 const COLUMNAS_DE_CONTEXTO = `propina, camarero_id, mesa_numero, equipo, cobrado_equipo, cobrado_caja,
