@@ -1,0 +1,129 @@
+import { LoaderCircle, type LucideIcon } from 'lucide-react';
+import {
+  type ButtonHTMLAttributes,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { avisar } from '../utils/avisos.ts';
+import { clases } from '../utils/clases.ts';
+import { mensajeDeError } from '../utils/errores.ts';
+import { recienTocado } from '../utils/toques.ts';
+import estilos from './Boton.module.css';
+
+export interface PropsDeBoton extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick'> {
+  /** While the promise it gives is pending, the button is locked. */
+  onClick?: (evento: MouseEvent<HTMLButtonElement>) => unknown;
+  /** `lleno`: the way forward, one per view. `llano`: no edge. `quita`: takes something away. */
+  tono?: 'lleno' | 'llano' | 'quita' | undefined;
+  /** The size of a key: what is hit without looking. */
+  tecla?: boolean;
+  icono?: LucideIcon | undefined;
+  /** What it reads while its action runs: «Cobrando…». */
+  ocupado?: string | undefined;
+  /** Chosen or not, for a button that is switched. */
+  pulsado?: boolean | undefined;
+  children?: ReactNode;
+}
+
+/** A button that appears under the finger is deaf for this long: a double tap is one tap. */
+const SORDERA_MS = 400;
+
+export function Boton({
+  onClick,
+  tono,
+  tecla,
+  icono: Icono,
+  ocupado,
+  pulsado,
+  disabled,
+  className,
+  children,
+  ...resto
+}: PropsDeBoton) {
+  const [enMarcha, ponerEnMarcha] = useState(false);
+  const boton = useRef<HTMLButtonElement>(null);
+  const montado = useRef(false);
+  const sordo = usarSordera(
+    boton,
+    tono === 'lleno' && !enMarcha && typeof children === 'string' ? children : '',
+  );
+  useEffect(() => {
+    montado.current = true;
+    return () => {
+      montado.current = false;
+    };
+  }, []);
+
+  async function pulsar(evento: MouseEvent<HTMLButtonElement>) {
+    if (enMarcha || sordo) {
+      evento.preventDefault();
+      return;
+    }
+    const resultado = onClick?.(evento);
+    if (!(resultado instanceof Promise)) return;
+    ponerEnMarcha(true);
+    try {
+      await resultado;
+    } catch (error) {
+      const mensaje = mensajeDeError(error);
+      if (mensaje) avisar('error', mensaje);
+    } finally {
+      if (montado.current) ponerEnMarcha(false);
+    }
+  }
+
+  return (
+    <button
+      type="button"
+      {...resto}
+      ref={boton}
+      className={clases(
+        estilos.boton,
+        tono && estilos[tono],
+        tecla && estilos.tecla,
+        Boolean(Icono) && !children && estilos.soloIcono,
+        className,
+      )}
+      disabled={disabled}
+      aria-disabled={enMarcha || sordo || undefined}
+      aria-busy={(enMarcha && Boolean(ocupado)) || undefined}
+      aria-pressed={pulsado}
+      onClick={pulsar}
+    >
+      {enMarcha && ocupado ? (
+        <>
+          <LoaderCircle className="gira" aria-hidden />
+          {ocupado}
+        </>
+      ) : (
+        <>
+          {Icono && <Icono aria-hidden />}
+          {children}
+        </>
+      )}
+    </button>
+  );
+}
+
+/** True for a moment after the button appeared, or took another label, right where the last touch fell. */
+function usarSordera(boton: { current: HTMLButtonElement | null }, rotulo: string): boolean {
+  const [sordo, ponerSordo] = useState(false);
+  const rotuloVisto = useRef<string | null>(null);
+  useLayoutEffect(() => {
+    // No label: the button is busy, or its label is no reason to doubt.
+    const nuevo = rotuloVisto.current === null || (rotulo !== '' && rotulo !== rotuloVisto.current);
+    if (rotulo || rotuloVisto.current === null) rotuloVisto.current = rotulo;
+    if (!nuevo || !boton.current || !recienTocado(boton.current)) return;
+    ponerSordo(true);
+    const reloj = setTimeout(() => ponerSordo(false), SORDERA_MS);
+    return () => {
+      clearTimeout(reloj);
+      ponerSordo(false);
+    };
+  }, [boton, rotulo]);
+  return sordo;
+}
