@@ -203,3 +203,18 @@ test('a new base says so once and holds the whole schema', () => {
   expect(otraVez.esNueva).toBe(false);
   expect(retrato(otraVez)).toEqual(antes);
 });
+
+test('lowering a line takes away first the units that the kitchen has not printed', () => {
+  const db = openDatabase(':memory:');
+  abiertas.push(db);
+  db.exec(`INSERT INTO categorias (nombre) VALUES ('Bocadillos');
+    INSERT INTO productos (categoria_id, nombre, precio) VALUES (1, 'Lomo', 550);
+    INSERT INTO pedidos (id, tipo) VALUES (1, 'mesa');
+    INSERT INTO items_pedido (pedido_id, producto_id, precio_unitario, cantidad, pendiente_cocina) VALUES (1, 1, 550, 3, 2)`);
+  const pendientes = [4, 2, 1].map((cantidad) => {
+    db.sql
+      .run`UPDATE items_pedido SET cantidad = ${cantidad}, pendiente_cocina = pendiente_cocina + max(0, ${cantidad} - cantidad)`;
+    return db.sql.get`SELECT pendiente_cocina FROM items_pedido`?.pendiente_cocina;
+  });
+  expect(pendientes).toEqual([3, 1, 0]);
+});
