@@ -25,3 +25,14 @@ export function nombreDeEquipo(db: Base, equipo: string | null | undefined): str
   if (terminal === null) return NOMBRES.get(id) ?? id;
   return db.sql.get<{ nombre: string }>`SELECT nombre FROM terminales WHERE id = ${terminal}`?.nombre ?? id;
 }
+
+/** The names of the devices of a list of records, each looked up once. */
+export const nombresDeEquipos = (
+  db: Base,
+  registros: readonly { equipo: string | null }[],
+): Map<string, string> =>
+  new Map(
+    [...new Set(registros.map(({ equipo }) => equipo))]
+      .filter((equipo) => equipo !== null)
+      .map((equipo) => [equipo, nombreDeEquipo(db, equipo)]),
+  );

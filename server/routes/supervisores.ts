@@ -1,0 +1,23 @@
+import type { Request } from 'express';
+import { baseDe, crearRouter } from '../compartidos.ts';
+import { estado, ponerPin, ponerSupervisor, quitarPin } from '../services/personal/supervisorService.ts';
+
+const pinDe = (req: Request) => req.get('X-Pin-Supervisor');
+
+export const supervisoresRouter = crearRouter();
+
+supervisoresRouter.get('/', (req, res) => {
+  res.json(estado(baseDe(req)));
+});
+
+supervisoresRouter.post('/supervisor', async (req, res) => {
+  res.json(await ponerSupervisor(baseDe(req), req.body?.pin, pinDe(req)));
+});
+
+supervisoresRouter.put('/pin/:tipo', async (req, res) => {
+  res.json(await ponerPin(baseDe(req), req.params.tipo, req.body?.pin, pinDe(req)));
+});
+
+supervisoresRouter.delete('/pin/:tipo', async (req, res) => {
+  res.json(await quitarPin(baseDe(req), req.params.tipo, pinDe(req)));
+});
