@@ -337,4 +337,18 @@ describe('los avisos', () => {
       { nombre: 'carta:actualizada', datos: { origen: 'clonar' } },
     ]);
   });
+
+  it('un cambio de lo que se puede pedir se anuncia una vez, al acabar lo siguiente que vende', async () => {
+    const pantalla = await local.pantalla();
+    const venta = () => ana.post('/api/pedidos/ninguno');
+    await venta();
+    await ana.lograr('PATCH', `/api/productos/${carta.agua.id}/disponible`, { disponible: false });
+    await venta();
+    await venta();
+    await ana.lograr('PUT', `/api/productos/${carta.cola.id}`, {});
+    await pantalla.espera('productos:cambio');
+    expect(pantalla.eventos.filter(({ nombre }) => nombre === 'stock:cambio')).toEqual([
+      { nombre: 'stock:cambio', datos: { origen: 'venta' } },
+    ]);
+  });
 });

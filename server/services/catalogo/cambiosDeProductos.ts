@@ -44,7 +44,7 @@ export function publicarEnWeb(db: Base, { ids, categoria_id, visible }: Cuerpo):
   const { changes } = db.sql.run`UPDATE productos
     SET visible_web = CASE WHEN eliminado = 1 THEN 0 ELSE ${bandera(visible)} END, updated_at = datetime('now')
     WHERE id IN (SELECT value FROM json_each(${elegidos})) OR categoria_id = ${familia}`;
-  return { cambios: Number(changes) };
+  return { cambios: changes };
 }
 
 /** Each product takes its place in the list; those left out keep theirs. */

@@ -111,7 +111,7 @@ function duplicar(
   destino: { categoriaId: number; nombre: string; canales?: Canales; orden?: number },
 ): number {
   const { categoriaId, nombre, canales = { ...origen, visible_web: 0 }, orden = origen.orden } = destino;
-  const { lastInsertRowid } = db.sql.run`INSERT INTO productos
+  const { lastInsertRowid: id } = db.sql.run`INSERT INTO productos
     (categoria_id, nombre, descripcion, precio, coste, iva_porcentaje, foto_path, disponible, orden,
       stock_gestionado, stock_actual, cocina, sin_cocina, precio_libre, grupo_barra, alergenos_revisados,
       titulos_pasos, canal_barra, canal_kiosco, canal_telefono, canal_domicilio, visible_web)
@@ -120,7 +120,6 @@ function duplicar(
       alergenos_revisados, titulos_pasos, ${canales.canal_barra}, ${canales.canal_kiosco},
       ${canales.canal_telefono}, ${canales.canal_domicilio}, ${canales.visible_web}
     FROM productos WHERE id = ${origen.id}`;
-  const id = Number(lastInsertRowid);
   db.sql.run`INSERT INTO producto_opciones (producto_id, texto, orden)
     SELECT ${id}, texto, orden FROM producto_opciones WHERE producto_id = ${origen.id} ORDER BY orden, id`;
   db.sql.run`INSERT INTO producto_ingredientes (producto_id, texto, orden)

@@ -28,7 +28,7 @@ export function crearFamilia(db: Base, cuerpo: Cuerpo): FamiliaCompleta {
   return transaccion(db, () => {
     const { lastInsertRowid } = db.sql
       .run`INSERT INTO categorias (nombre, orden) VALUES (${nombre}, ${orden})`;
-    return guardarExtras(db, Number(lastInsertRowid), cuerpo);
+    return guardarExtras(db, lastInsertRowid, cuerpo);
   });
 }
 

@@ -30,10 +30,8 @@ export function ingredienteId(db: Base, texto: unknown): number | null {
   if (!buscada) return null;
   const fila = db.sql.get<{ id: number }>`SELECT id FROM ingredientes WHERE clave = ${buscada}`;
   if (fila) return fila.id;
-  return Number(
-    db.sql.run`INSERT INTO ingredientes (clave, nombre) VALUES (${buscada}, ${colapsar(texto)})`
-      .lastInsertRowid,
-  );
+  return db.sql.run`INSERT INTO ingredientes (clave, nombre) VALUES (${buscada}, ${colapsar(texto)})`
+    .lastInsertRowid;
 }
 
 /** Name key to ingredient id, creating the ingredients that are new. */

@@ -88,7 +88,7 @@ export function crearMenusDeEjemplo(db: Base): { creados: string[]; yaExistian: 
         .run`INSERT INTO productos (categoria_id, nombre, descripcion, precio, orden)
         VALUES (${familia}, ${nombre}, ${DESCRIPCION}, ${precio},
           (SELECT COALESCE(MAX(orden) + 1, 0) FROM productos WHERE categoria_id = ${familia}))`;
-      guardarGrupos(db, Number(lastInsertRowid), pasos.map(conOpciones));
+      guardarGrupos(db, lastInsertRowid, pasos.map(conOpciones));
       creados.push(nombre);
     }
     return { creados, yaExistian };
@@ -106,14 +106,9 @@ const conOpciones = (paso: PasoDeEjemplo) => ({
 function familiaDeMenus(db: Base): number {
   const familia = db.sql.get<{ id: number }>`SELECT id FROM categorias
     WHERE nombre = ${NOMBRE_CATEGORIA_MENUS} AND eliminado = 0 ORDER BY id`;
-  return familia?.id ?? crearFamiliaPropia(db, NOMBRE_CATEGORIA_MENUS);
-}
-
-/** A family that the system makes for a feature of its own: after the ordinary ones, before the internal ones. */
-export function crearFamiliaPropia(db: Base, nombre: string): number {
-  return Number(
-    db.sql.run`INSERT INTO categorias (nombre, orden, activo)
-      VALUES (${nombre}, (SELECT COALESCE(MAX(orden) + 1, 1) FROM categorias WHERE orden < 999), 1)`
-      .lastInsertRowid,
-  );
+  if (familia) return familia.id;
+  // Internal families stand at 999, behind every other.
+  const { lastInsertRowid } = db.sql.run`INSERT INTO categorias (nombre, orden)
+    SELECT ${NOMBRE_CATEGORIA_MENUS}, COALESCE(MAX(orden), 0) + 1 FROM categorias WHERE orden < 999`;
+  return lastInsertRowid;
 }

@@ -1,0 +1,22 @@
+import { expect, it } from 'vitest';
+import { claveAlergeno, normalizarAlergias, textoAlergias } from './alergenos.ts';
+
+it.each([
+  ['Celíaca', 'gluten'],
+  ['MANÍ', 'cacahuetes'],
+  ['marisco', 'crustaceos'],
+  ['Frutos de  cáscara', 'frutos_cascara'],
+  ['Sin lactosa', 'lacteos'],
+  ['langostino', null],
+  ['alergia al gluten', null],
+])('«%s» es %s', (dicho, alergeno) => {
+  expect(claveAlergeno(dicho)).toBe(alergeno);
+});
+
+it('lo que declara un cliente queda en su orden, sin repetir, y la cocina lo lee en mayúsculas', () => {
+  const alergias = normalizarAlergias(['Frutos secos', 'gluten', ' ', 'kiwi', 'Kiwi', 'trigo', 7]);
+  expect(alergias).toEqual(['frutos_cascara', 'gluten', 'kiwi']);
+  expect(textoAlergias(alergias)).toBe('FRUTOS DE CÁSCARA, GLUTEN, KIWI');
+  expect(normalizarAlergias('gluten, lácteos; apio')).toEqual(['gluten', 'lacteos', 'apio']);
+  expect(normalizarAlergias(Array.from({ length: 25 }, (_, i) => `alergia ${i}`))).toHaveLength(20);
+});
