@@ -3,11 +3,15 @@ import type { Express, Router } from 'express';
 import type { Server as ServidorIo } from 'socket.io';
 import type { Base } from './db/sqlite.ts';
 import { camarerosRouter } from './routes/camareros.ts';
+import { canalesRouter } from './routes/canales.ts';
 import { categoriasRouter } from './routes/categorias.ts';
 import { configRouter } from './routes/config.ts';
 import { fichajesRouter } from './routes/fichajes.ts';
 import { fichajesCamarerosRouter } from './routes/fichajesCamareros.ts';
+import { insumosRouter } from './routes/insumos.ts';
+import { inventarioRouter } from './routes/inventario.ts';
 import { productosRouter } from './routes/productos.ts';
+import { proveedoresRouter } from './routes/proveedores.ts';
 import { redRouter } from './routes/red.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
 import { uploadsRouter } from './routes/uploads.ts';
@@ -25,10 +29,14 @@ export interface Servidor {
 export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/categorias', categoriasRouter],
   ['/api/productos', productosRouter],
+  ['/api/insumos', insumosRouter],
+  ['/api/inventario', inventarioRouter],
+  ['/api/proveedores', proveedoresRouter],
   ['/api/config', configRouter],
   // The same routes under the name that the mobile app uses.
   ['/api/configuracion', configRouter],
   ['/api/uploads', uploadsRouter],
+  ['/api/canales', canalesRouter],
   ['/api/red', redRouter],
   ['/api/supervisores', supervisoresRouter],
   ['/api/usuarios', usuariosRouter],

@@ -10,6 +10,7 @@ import { openDatabase } from './db/connection.ts';
 import type { Base } from './db/sqlite.ts';
 import { AMBITOS, avisoDeCambios } from './middleware/avisoCatalogo.ts';
 import { avisoDeStock } from './middleware/avisoStock.ts';
+import { avisoDeCarta } from './middleware/cartaCambiada.ts';
 import { crearAutorizacionSocket, crearMiddlewareDispositivo } from './middleware/dispositivoToken.ts';
 import { errorHandler } from './middleware/errorHandler.ts';
 import { crearIdempotencia, limpiarIdempotencia } from './middleware/idempotencia.ts';
@@ -77,6 +78,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   compartir(app, 'io', io);
   io.use(crearAutorizacionSocket(db));
   attachSockets(io, db);
+  app.use(avisoDeCarta);
   for (const prefijo of Object.keys(AMBITOS)) app.use(prefijo, avisoDeCambios(prefijo));
   app.use(avisoDeStock());
   for (const [prefijo, router] of rutas) app.use(prefijo, router);

@@ -78,7 +78,7 @@ function escribirFlag(db: Base, tabla: string, columna: string, canal: Canal, en
 }
 
 /** A family that only the bar sells from; pressing the button again closes whatever was opened since. */
-export function crearCategoriaCumpleanos(db: Base): { id: number; creada: boolean } {
+export function crearCategoriaCumpleanos(db: Base): MatrizCanales & { id: number; creada: boolean } {
   return transaccion(db, () => {
     const previa = db.sql.get<{ id: number }>`SELECT id FROM categorias
       WHERE nombre = ${NOMBRE_CATEGORIA_CUMPLEANOS} AND eliminado = 0 ORDER BY id`;
@@ -90,6 +90,6 @@ export function crearCategoriaCumpleanos(db: Base): { id: number; creada: boolea
         .lastInsertRowid;
     db.sql.run`UPDATE categorias SET canal_barra = 1, canal_kiosco = 0, canal_web = 0, canal_telefono = 0,
       canal_domicilio = 0, updated_at = datetime('now') WHERE id = ${id}`;
-    return { id: Number(id), creada: !previa };
+    return { id: Number(id), creada: !previa, ...matrizCanales(db) };
   });
 }

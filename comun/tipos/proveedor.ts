@@ -1,0 +1,58 @@
+// A supplier's sheet. Money is whole cents; instants are UTC text.
+
+export interface DatosProveedor {
+  nif: string | null;
+  razon_social: string | null;
+  direccion: string | null;
+  codigo_postal: string | null;
+  poblacion: string | null;
+  provincia: string | null;
+  pais: string | null;
+  persona_contacto: string | null;
+  telefono: string | null;
+  movil: string | null;
+  email: string | null;
+  web: string | null;
+  categoria: string | null;
+  /** What it supplies. */
+  productos: string | null;
+  registro_sanitario: string | null;
+  dias_pedido: string | null;
+  dias_reparto: string | null;
+  titular_cuenta: string | null;
+  notas: string | null;
+  forma_pago: string | null;
+  plazo_pago_dias: number | null;
+  iban: string | null;
+  pedido_minimo: number | null;
+}
+
+/** With what the tills paid it and got back; payments through the bank are not known here. */
+export interface Proveedor extends DatosProveedor {
+  id: number;
+  nombre: string;
+  activo: boolean;
+  created_at: string;
+  updated_at: string;
+  pagado_anio: number;
+  devuelto_anio: number;
+  /** In the days asked for. */
+  pagado: number;
+  ultimo_pago: string | null;
+  ultima_forma_pago: 'efectivo' | null;
+  ultimo_movimiento: string | null;
+}
+
+export interface MovimientoDeProveedor {
+  id: number;
+  tipo: 'salida' | 'entrada';
+  importe: number;
+  nota: string | null;
+  origen: string;
+  usuario_nombre: string | null;
+  created_at: string;
+}
+
+export interface FichaProveedor extends Proveedor {
+  movimientos: MovimientoDeProveedor[];
+}

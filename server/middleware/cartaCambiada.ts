@@ -1,0 +1,25 @@
+// The copies of the menu that live outside (online menu, central server) go out again after a change.
+import type { RequestHandler } from 'express';
+import { parteDe } from '../compartidos.ts';
+
+const PREFIJOS = ['/api/productos', '/api/categorias', '/api/pedidos', '/api/canales', '/api/insumos'];
+
+/** Never fails: those services may be absent, and a change never depends on them. */
+export function marcarCartaCambiada(app: { get(nombre: string): unknown }): void {
+  try {
+    parteDe<{ marcarCartaCambiada(): void }>(app, 'cartaWeb')?.marcarCartaCambiada();
+    parteDe<{ marcarCambiada(): void }>(app, 'cartaMaster')?.marcarCambiada();
+  } catch (error) {
+    console.error('[carta]', (error as Error).message);
+  }
+}
+
+/** For the whole server; it acts once the answer of a successful write has left. */
+export const avisoDeCarta: RequestHandler = (req, res, next) => {
+  const vigilada = PREFIJOS.some((prefijo) => req.path === prefijo || req.path.startsWith(`${prefijo}/`));
+  if (vigilada && req.method !== 'GET')
+    res.on('finish', () => {
+      if (res.statusCode < 400) marcarCartaCambiada(req.app);
+    });
+  next();
+};
