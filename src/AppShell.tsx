@@ -1,0 +1,58 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import type { IdPantalla } from '../comun/tipos/sesion.ts';
+import estilos from './AppShell.module.css';
+import { AvisosEnVivo } from './components/AvisosEnVivo.tsx';
+import { BarraLateral } from './components/BarraLateral.tsx';
+import { ImpresionDeEquipo } from './components/ImpresionDeEquipo.tsx';
+import { PuertaSesion } from './components/PuertaSesion.tsx';
+import { PANTALLAS } from './screens/pantallas.ts';
+import { usarSesion } from './utils/almacenSesion.ts';
+
+/** One screen at a time beside the sidebar, and what must go on whatever screen is shown. */
+export function AppShell() {
+  const [activeScreen, setActiveScreen] = useState<IdPantalla | undefined>('nuevo-pedido');
+  const [mesaInicial, ponerMesaInicial] = useState('');
+  const Pantalla = activeScreen && PANTALLAS[activeScreen];
+
+  function irA(id: IdPantalla, mesa = '') {
+    ponerMesaInicial(mesa);
+    setActiveScreen(id);
+  }
+
+  return (
+    <>
+      <ImpresionDeEquipo />
+      <PuertaSesion>
+        <GuardaPantallas activeScreen={activeScreen} setActiveScreen={setActiveScreen}>
+          <div className={estilos.marco}>
+            <AvisosEnVivo />
+            <BarraLateral activeScreen={activeScreen} onNavigate={irA} />
+            <main className={estilos.pantalla}>
+              {Pantalla && (
+                <Pantalla
+                  mesaInicial={mesaInicial}
+                  onIrANuevoPedido={(mesa) => irA('nuevo-pedido', String(mesa))}
+                />
+              )}
+            </main>
+          </div>
+        </GuardaPantallas>
+      </PuertaSesion>
+    </>
+  );
+}
+
+interface PropsDeGuarda {
+  activeScreen: IdPantalla | undefined;
+  setActiveScreen(id: IdPantalla | undefined): void;
+  children: ReactNode;
+}
+
+/** Moves a user whose role may not see the screen on display to the first one that it may. */
+function GuardaPantallas({ activeScreen, setActiveScreen, children }: PropsDeGuarda) {
+  const { pantallas } = usarSesion().sesion;
+  useEffect(() => {
+    if (pantallas && !pantallas.some((id) => id === activeScreen)) setActiveScreen(pantallas[0]);
+  }, [pantallas, activeScreen, setActiveScreen]);
+  return children;
+}

@@ -1,0 +1,39 @@
+import { Check, RefreshCw } from 'lucide-react';
+import { useCallback, useEffect, useState } from 'react';
+import type { EstadoOficina } from '../utils/api/enlace.ts';
+import { clases } from '../utils/clases.ts';
+import { clienteApiDeFondo } from '../utils/clienteApi.ts';
+import { horaDeServidor } from '../utils/fechas.ts';
+import { usarEvento } from '../utils/usarEvento.ts';
+import estilos from './IndicadorOficina.module.css';
+
+const PERIODO_MS = 20_000;
+
+/** Whether the owner's office has everything; nothing where no office is linked. */
+export function IndicadorOficina() {
+  const [estado, ponerEstado] = useState<EstadoOficina | null>(null);
+  const leer = useCallback(() => {
+    clienteApiDeFondo.getOficinaEstado().then(ponerEstado, () => {});
+  }, []);
+  useEffect(() => {
+    leer();
+    const reloj = setInterval(leer, PERIODO_MS);
+    return () => clearInterval(reloj);
+  }, [leer]);
+  usarEvento('oficina:estado', ponerEstado);
+
+  if (!estado?.activa) return null;
+  const { pendientes, ultimo_sync, error } = estado;
+  const Icono = pendientes > 0 ? RefreshCw : Check;
+  return (
+    <div
+      className={clases(estilos.oficina, pendientes > 0 && estilos.pendiente)}
+      title={error ? `Último fallo: ${error}` : 'Sincronización con la oficina'}
+    >
+      <Icono aria-hidden />
+      {pendientes > 0
+        ? `Pendiente de sincronizar (${pendientes})`
+        : `Sincronizado${ultimo_sync ? ` ${horaDeServidor(ultimo_sync)}` : ''}`}
+    </div>
+  );
+}

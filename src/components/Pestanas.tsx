@@ -1,0 +1,33 @@
+import type { LucideIcon } from 'lucide-react';
+import { clases } from '../utils/clases.ts';
+import estilos from './Pestanas.module.css';
+
+interface PropsDePestanas<V> {
+  etiqueta: string;
+  /** `cuenta`: shown in a round mark unless it is 0 or absent. */
+  opciones: readonly { value: V; label: string; cuenta?: number; icono?: LucideIcon }[];
+  value: V;
+  onChange(valor: V): void;
+  className?: string;
+}
+
+export function Pestanas<V extends string | number>(props: PropsDePestanas<V>) {
+  return (
+    <div className={clases(estilos.pestanas, props.className)} role="tablist" aria-label={props.etiqueta}>
+      {props.opciones.map(({ value, label, cuenta, icono: Icono }) => (
+        <button
+          key={value}
+          type="button"
+          role="tab"
+          className={estilos.pestana}
+          aria-selected={value === props.value}
+          onClick={() => props.onChange(value)}
+        >
+          {Icono && <Icono aria-hidden />}
+          {label}
+          {Boolean(cuenta) && <span>{cuenta}</span>}
+        </button>
+      ))}
+    </div>
+  );
+}

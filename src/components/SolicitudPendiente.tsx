@@ -1,0 +1,174 @@
+import { useEffect, useId, useState } from 'react';
+import { cancelarSolicitud, responderSolicitud, usarSesion } from '../utils/almacenSesion.ts';
+import { clienteApi } from '../utils/clienteApi.ts';
+import { textosPin } from '../utils/textosPersonal.ts';
+import { usarAccion } from '../utils/usarAccion.ts';
+import { usarUltima } from '../utils/usarUltima.ts';
+import { Banda } from './Banda.tsx';
+import { Boton } from './Boton.tsx';
+import { Entrada } from './Campo.tsx';
+import { alFinal, Modal } from './Modal.tsx';
+import estilos from './SolicitudPendiente.module.css';
+import { LARGO_PIN, TecladoPin } from './TecladoPin.tsx';
+
+/** The dialog of the prompt that a call is waiting for, if any. */
+export function SolicitudPendiente() {
+  const { solicitud } = usarSesion();
+  switch (solicitud?.tipo) {
+    case 'pin':
+      return <PedirPin key={solicitud.id} {...solicitud.datos} />;
+    case 'elevacion':
+      return <ConfirmarPasswordDueno key={solicitud.id} />;
+    case 'motivo':
+      return <PedirMotivo key={solicitud.id} />;
+    default:
+      return null;
+  }
+}
+
+function PedirPin({ tipo, mensaje }: { tipo: string; mensaje: string | null }) {
+  const [digitos, ponerDigitos] = useState('');
+  const { titulo, ayuda } = textosPin(tipo);
+  const completo = digitos.length === LARGO_PIN;
+  const aceptar = () => responderSolicitud(digitos);
+  usarTeclasDeCifras((cambio) => ponerDigitos(cambio));
+  return (
+    <Modal
+      titulo={titulo}
+      alCerrar={cancelarSolicitud}
+      alAceptar={completo ? aceptar : undefined}
+      pie={
+        <>
+          <Boton tecla onClick={cancelarSolicitud}>
+            Cancelar
+          </Boton>
+          <Boton tecla tono="lleno" className={alFinal} disabled={!completo} onClick={aceptar}>
+            Aceptar
+          </Boton>
+        </>
+      }
+    >
+      <TecladoPin
+        digitos={digitos}
+        alCambiar={ponerDigitos}
+        estado={mensaje ?? ayuda}
+        mal={mensaje !== null}
+      />
+    </Modal>
+  );
+}
+
+/** The physical keyboard types into the PIN too. */
+function usarTeclasDeCifras(alCambiar: (cambio: (digitos: string) => string) => void): void {
+  const ultima = usarUltima(alCambiar);
+  useEffect(() => {
+    const oir = ({ key }: KeyboardEvent) => {
+      if (/^\d$/.test(key)) ultima.current((digitos) => (digitos + key).slice(0, LARGO_PIN));
+      if (key === 'Backspace') ultima.current((digitos) => digitos.slice(0, -1));
+    };
+    document.addEventListener('keydown', oir, true);
+    return () => document.removeEventListener('keydown', oir, true);
+  }, [ultima]);
+}
+
+function ConfirmarPasswordDueno() {
+  const [password, ponerPassword] = useState('');
+  const { ocupado, error, ejecutar } = usarAccion();
+  const formulario = useId();
+  const confirmar = async () => {
+    const elevada = await ejecutar(() => clienteApi.elevarUsuario(password));
+    if (elevada) responderSolicitud(true);
+    else ponerPassword('');
+  };
+  return (
+    <Modal
+      titulo="Confirma tu contraseña"
+      alCerrar={cancelarSolicitud}
+      ocupado={ocupado}
+      arriba
+      pie={
+        <>
+          <Boton tecla disabled={ocupado} onClick={cancelarSolicitud}>
+            Cancelar
+          </Boton>
+          <Boton
+            tecla
+            tono="lleno"
+            className={alFinal}
+            type="submit"
+            form={formulario}
+            disabled={ocupado || !password}
+          >
+            Confirmar
+          </Boton>
+        </>
+      }
+    >
+      <form
+        id={formulario}
+        className={estilos.formulario}
+        onSubmit={(evento) => {
+          evento.preventDefault();
+          if (password) void confirmar();
+        }}
+      >
+        <p>Esta acción es solo del dueño. Tu contraseña vale 10 minutos.</p>
+        {error && <Banda tipo="mal">{error}</Banda>}
+        <Entrada
+          type="password"
+          data-foco
+          placeholder="Contraseña de dueño"
+          aria-label="Contraseña de dueño"
+          autoComplete="new-password"
+          value={password}
+          onChange={(evento) => ponerPassword(evento.target.value)}
+        />
+      </form>
+    </Modal>
+  );
+}
+
+const MOTIVO_MINIMO = 3;
+
+function PedirMotivo() {
+  const [texto, ponerTexto] = useState('');
+  const formulario = useId();
+  const motivo = texto.trim();
+  const vale = motivo.length >= MOTIVO_MINIMO;
+  return (
+    <Modal
+      titulo="¿Por qué?"
+      alCerrar={cancelarSolicitud}
+      arriba
+      pie={
+        <>
+          <Boton tecla onClick={cancelarSolicitud}>
+            Cancelar
+          </Boton>
+          <Boton tecla tono="lleno" className={alFinal} type="submit" form={formulario} disabled={!vale}>
+            Continuar
+          </Boton>
+        </>
+      }
+    >
+      <form
+        id={formulario}
+        className={estilos.formulario}
+        onSubmit={(evento) => {
+          evento.preventDefault();
+          if (vale) responderSolicitud(motivo);
+        }}
+      >
+        <p>Escribe el motivo. Queda guardado con tu nombre.</p>
+        <Entrada
+          data-foco
+          maxLength={200}
+          placeholder="Motivo (p. ej. error al pedir, cliente se fue)"
+          aria-label="Motivo"
+          value={texto}
+          onChange={(evento) => ponerTexto(evento.target.value)}
+        />
+      </form>
+    </Modal>
+  );
+}

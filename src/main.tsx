@@ -1,0 +1,9 @@
+import { createRoot } from 'react-dom/client';
+import './estilos/tokens.css';
+import './estilos/base.css';
+import { AppRaiz } from './AppRaiz.tsx';
+import { instalarDialogosNativos } from './utils/dialogosNativos.ts';
+
+instalarDialogosNativos();
+
+createRoot(document.getElementById('root') as HTMLElement).render(<AppRaiz />);

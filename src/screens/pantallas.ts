@@ -1,0 +1,12 @@
+import type { ComponentType } from 'react';
+import type { IdPantalla } from '../../comun/tipos/sesion.ts';
+
+export interface PropsDePantalla {
+  /** The table chosen on the tables screen for a new order; empty without one. */
+  mesaInicial: string;
+  /** Starts a new order for a free table. */
+  onIrANuevoPedido(mesa: string | number): void;
+}
+
+/** The screen that the shell mounts for each id; the sidebar shows the ids that have one. */
+export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsDePantalla>>>> = {};
