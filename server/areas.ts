@@ -10,12 +10,15 @@ import { fichajesRouter } from './routes/fichajes.ts';
 import { fichajesCamarerosRouter } from './routes/fichajesCamareros.ts';
 import { insumosRouter } from './routes/insumos.ts';
 import { inventarioRouter } from './routes/inventario.ts';
+import { pedidosRouter } from './routes/pedidos.ts';
+import { pedidosLineasRouter } from './routes/pedidosLineas.ts';
 import { productosRouter } from './routes/productos.ts';
 import { proveedoresRouter } from './routes/proveedores.ts';
 import { redRouter } from './routes/red.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
+import { getPedidoCompleto } from './services/pedidos/pedidoCompleto.ts';
 
 export interface Servidor {
   app: Express;
@@ -31,6 +34,8 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/productos', productosRouter],
   ['/api/insumos', insumosRouter],
   ['/api/inventario', inventarioRouter],
+  ['/api/pedidos', pedidosRouter],
+  ['/api/pedidos', pedidosLineasRouter],
   ['/api/proveedores', proveedoresRouter],
   ['/api/config', configRouter],
   // The same routes under the name that the mobile app uses.
@@ -50,4 +55,7 @@ export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undef
 
 /** Routes whose answer is built from what their work returned; the others answer that very record. */
 export const respuestas: readonly (readonly [prefijo: string, (db: Base, resultado: unknown) => unknown])[] =
-  [];
+  [
+    // The order as it is now, for the work that gave its id.
+    ['/api/pedidos', (db, id) => (typeof id === 'number' ? getPedidoCompleto(db, id) : id)],
+  ];

@@ -70,14 +70,26 @@ export const sesionUsuario: RequestHandler = (req, res, next) => {
   ejecutarCon({ usuario: sesion?.usuario ?? null, motivo, equipo: equipoDeReq(req) }, next);
 };
 
+/**
+ * For a request that turns out to do what another route is judged for: it is allowed, refused and noted down
+ * like that one.
+ */
+export function exigirPermisoDe(req: Request, res: Response, metodo: string, ruta: string): void {
+  if (!req.sesion || !usuariosActivados(baseDe(req))) return;
+  exigirPermiso(req, res, req.sesion, leerMotivo(req.get('X-Motivo')), Date.now(), {
+    method: metodo,
+    path: ruta,
+  });
+}
+
 function exigirPermiso(
   req: Request,
   res: Response,
   sesion: Sesion,
   motivo: string | null,
   ahora: number,
+  { method: metodo, path: ruta }: Pick<Request, 'method' | 'path'> = req,
 ): void {
-  const { method: metodo, path: ruta } = req;
   const { usuario } = sesion;
   const elevada = sesion.elevada_hasta > ahora;
   const juicio = evaluar({ rol: usuario.rol, metodo, ruta, elevada });

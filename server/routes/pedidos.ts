@@ -1,0 +1,186 @@
+// Reading, creating, moving on and deleting orders. Literal paths stand before `/:id`.
+import type { Request } from 'express';
+import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
+import { equipoDeReq } from '../services/caja/equiposService.ts';
+import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
+import { avisadoresEnUso, cantidadAvisadores } from '../services/pedidos/avisadoresService.ts';
+import {
+  borrarTodosLosPedidos,
+  contarPedidos,
+  PALABRA_DE_CONFIRMACION,
+} from '../services/pedidos/borrarPedidos.ts';
+import {
+  actualizarAlergias,
+  actualizarPagaCon,
+  cambiarAvisador,
+  cambiarCamarero,
+  cambiarMesa,
+  liberarMesa,
+  moverADelivery,
+} from '../services/pedidos/cambiosPedido.ts';
+import { canalDePeticion } from '../services/pedidos/canalesService.ts';
+import { createPedido } from '../services/pedidos/crearPedido.ts';
+import { liberar, marcar } from '../services/pedidos/edicionPedidos.ts';
+import { eliminarPedido } from '../services/pedidos/eliminarPedido.ts';
+import { enganches } from '../services/pedidos/enganches.ts';
+import { actualizarEstado } from '../services/pedidos/estadosPedido.ts';
+import {
+  listarCuentasAbiertas,
+  listarPedidosCompletos,
+  listarTablero,
+} from '../services/pedidos/listasPedidos.ts';
+import { canalDeOrigen, datosDeCliente, origenDeCliente } from '../services/pedidos/origenesService.ts';
+import {
+  listarBorrados,
+  restaurarPedidoBorrado,
+  restaurarTodos,
+} from '../services/pedidos/pedidosBorrados.ts';
+import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
+import { fallo } from '../utils/fallo.ts';
+import { enSegundoPlano } from '../utils/segundoPlano.ts';
+import { idDe, PIN_DE_INVITACION, pedidoDe, responderPedido } from './pedidosComun.ts';
+
+export const pedidosRouter = crearRouter();
+
+const textoDe = (valor: unknown): string | undefined =>
+  typeof valor === 'string' && valor ? valor : undefined;
+
+pedidosRouter.get('/', (req, res) => {
+  const { estado, estados, desde } = req.query;
+  res.json(
+    listarPedidosCompletos(baseDe(req), {
+      estado: textoDe(estado),
+      estados: textoDe(estados)?.split(','),
+      desde: textoDe(desde),
+    }),
+  );
+});
+
+pedidosRouter.get('/tablero', (req, res) => {
+  res.json(listarTablero(baseDe(req), { finalizados: req.query.finalizados }));
+});
+
+pedidosRouter.get('/cuentas-abiertas', (req, res) => {
+  res.json(listarCuentasAbiertas(baseDe(req)));
+});
+
+pedidosRouter.get('/avisadores', (req, res) => {
+  res.json({ cantidad: cantidadAvisadores(baseDe(req)), en_uso: avisadoresEnUso(baseDe(req)) });
+});
+
+pedidosRouter.get('/conteo', (req, res) => {
+  res.json({ total: contarPedidos(baseDe(req)) });
+});
+
+pedidosRouter.post('/borrar-todos', async (req, res) => {
+  const cuerpo: { confirmacion?: unknown; ids?: unknown } = req.body ?? {};
+  if (cuerpo.confirmacion !== PALABRA_DE_CONFIRMACION) {
+    throw fallo(`Para borrar los pedidos hay que confirmarlo escribiendo ${PALABRA_DE_CONFIRMACION}`, 400);
+  }
+  if ('ids' in cuerpo && !Array.isArray(cuerpo.ids)) throw fallo('ids debe ser una lista de pedidos', 400);
+  const { ids, borrados, copia } = await borrarTodosLosPedidos(baseDe(req), {
+    dataDir: carpetaDatosDe(req),
+    ids: cuerpo.ids,
+  });
+  for (const pedido_id of ids) ioDe(req).emit('pedido:eliminado', { pedido_id });
+  res.json({ borrados, copia });
+});
+
+pedidosRouter.get('/borrados', (req, res) => {
+  const { limite, recuperados } = req.query;
+  res.json(listarBorrados(baseDe(req), { limite, recuperados: recuperados !== 'no' }));
+});
+
+pedidosRouter.post('/borrados/recuperar-todos', (req, res) => {
+  const { pedidos, ...resumen } = restaurarTodos(baseDe(req));
+  for (const pedido of pedidos) ioDe(req).emit('pedido:actualizado', pedido);
+  res.json({ recuperados: pedidos.length, ...resumen });
+});
+
+pedidosRouter.post('/borrados/:id/recuperar', (req, res) => {
+  const recuperado = restaurarPedidoBorrado(baseDe(req), idDe(req));
+  ioDe(req).emit('pedido:actualizado', recuperado.pedido);
+  res.json(recuperado);
+});
+
+pedidosRouter.post('/avisos-alergenos', (req, res) => {
+  const { producto_ids, alergias } = req.body ?? {};
+  res.json(avisosAlergenos(baseDe(req), Array.isArray(producto_ids) ? producto_ids : [], alergias));
+});
+
+pedidosRouter.get('/:id', (req, res) => {
+  res.json(pedidoDe(req));
+});
+
+pedidosRouter.post('/', async (req, res) => {
+  const db = baseDe(req);
+  const origen = origenDeCliente(req.body?.origen);
+  const canal = origen === 'kiosko' ? 'kiosco' : canalDePeticion(req, canalDeOrigen(origen) ?? 'barra');
+  await exigirPinesDeRegalos(req);
+  const pedido = createPedido(db, datosDeCliente(req.body ?? {}, { origen, canal }));
+  ioDe(req).emit('pedido:nuevo', pedido);
+  res.status(201).json(pedido);
+  if (pedido.cocina_retenida) return;
+  enSegundoPlano('impresion', () => enganches.imprimirAlEntrar?.(db, ioDe(req), pedido.id, puertoDe(req)));
+});
+
+async function exigirPinesDeRegalos(req: Request): Promise<void> {
+  const items: unknown[] = Array.isArray(req.body?.items) ? req.body.items : [];
+  for (const [tipo, pin] of Object.entries(PIN_DE_INVITACION)) {
+    const alguno = items.some((item) => (item as { invitacion?: unknown } | null)?.invitacion === tipo);
+    if (alguno) await exigirEnPeticion(baseDe(req), req, pin);
+  }
+}
+
+pedidosRouter.patch('/:id/estado', (req, res) => {
+  const db = baseDe(req);
+  const pedido = actualizarEstado(db, idDe(req), req.body?.estado);
+  responderPedido(req, res, pedido);
+  enSegundoPlano('notificacion', () => enganches.intentarNotificar?.(db, ioDe(req), pedido.id));
+  if (pedido.estado !== 'en_preparacion') return;
+  enSegundoPlano('impresion', () => enganches.imprimirAlPreparar?.(db, ioDe(req), pedido.id, puertoDe(req)));
+});
+
+pedidosRouter.post('/:id/mover-a-delivery', (req, res) => {
+  responderPedido(req, res, moverADelivery(baseDe(req), idDe(req), req.body ?? {}));
+});
+
+pedidosRouter.post('/:id/liberar-mesa', (req, res) => {
+  responderPedido(req, res, liberarMesa(baseDe(req), idDe(req)));
+});
+
+pedidosRouter.patch('/:id/mesa', (req, res) => {
+  responderPedido(req, res, cambiarMesa(baseDe(req), idDe(req), req.body?.mesa_numero));
+});
+
+pedidosRouter.patch('/:id/avisador', (req, res) => {
+  responderPedido(req, res, cambiarAvisador(baseDe(req), idDe(req), req.body?.avisador));
+});
+
+pedidosRouter.patch('/:id/camarero', (req, res) => {
+  responderPedido(req, res, cambiarCamarero(baseDe(req), idDe(req), req.body?.camarero_id));
+});
+
+pedidosRouter.put('/:id/paga-con', (req, res) => {
+  responderPedido(req, res, actualizarPagaCon(baseDe(req), idDe(req), req.body?.paga_con));
+});
+
+pedidosRouter.put('/:id/alergias', (req, res) => {
+  responderPedido(req, res, actualizarAlergias(baseDe(req), idDe(req), req.body?.alergias));
+});
+
+pedidosRouter.post('/:id/edicion', (req, res) => {
+  res.json({ otros: marcar(baseDe(req), idDe(req), equipoDeReq(req)) });
+});
+
+pedidosRouter.delete('/:id/edicion', (req, res) => {
+  liberar(idDe(req), equipoDeReq(req));
+  res.json({ ok: true });
+});
+
+pedidosRouter.delete('/:id', (req, res) => {
+  const id = idDe(req);
+  eliminarPedido(baseDe(req), id);
+  ioDe(req).emit('pedido:eliminado', { pedido_id: id });
+  res.status(204).end();
+});

@@ -1,0 +1,30 @@
+// What the routers under /api/pedidos share.
+import type { Request, Response } from 'express';
+import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts';
+import type { TipoPin } from '../../comun/tipos/supervisores.ts';
+import { baseDe, ioDe } from '../compartidos.ts';
+import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
+import { fallo } from '../utils/fallo.ts';
+
+export const PIN_DE_INVITACION: Readonly<Record<TipoInvitacion, TipoPin>> = {
+  invitacion: 'invitaciones',
+  consumo_personal: 'supervisor',
+};
+
+/** Digits only, as the permissions judged the path: "7.0" is no order, and must not pass for order 7. */
+export function idDe(req: Request, parametro = 'id'): number {
+  const texto = String(req.params[parametro]);
+  return /^\d+$/.test(texto) ? Number(texto) : 0;
+}
+
+export function pedidoDe(req: Request): PedidoCompleto {
+  const pedido = getPedidoCompleto(baseDe(req), idDe(req));
+  if (!pedido) throw fallo('no encontrado', 404);
+  return pedido;
+}
+
+/** Every screen gets the very object that the answer carries. */
+export function responderPedido(req: Request, res: Response, pedido: PedidoCompleto, status = 200): void {
+  ioDe(req).emit('pedido:actualizado', pedido);
+  res.status(status).json(pedido);
+}

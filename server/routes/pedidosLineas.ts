@@ -1,0 +1,104 @@
+// What changes in the lines of an order that exists.
+import type { Request } from 'express';
+import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts';
+import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
+import { exigirPermisoDe } from '../middleware/sesionUsuario.ts';
+import { invitarLinea } from '../services/informes/auditoriaService.ts';
+import { canalDePeticion } from '../services/pedidos/canalesService.ts';
+import { ponerConsumoPersonal } from '../services/pedidos/consumoPersonal.ts';
+import { enganches } from '../services/pedidos/enganches.ts';
+import { rescatarItemAnulado } from '../services/pedidos/lineasAnuladas.ts';
+import {
+  actualizarCantidadItem,
+  actualizarNotasItem,
+  actualizarNotaUnidad,
+  agregarCosteExtra,
+  agregarItem,
+  anadirALaCuenta,
+  eliminarItem,
+} from '../services/pedidos/lineasPedido.ts';
+import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
+import { enSegundoPlano } from '../utils/segundoPlano.ts';
+import { idDe, PIN_DE_INVITACION, pedidoDe, responderPedido } from './pedidosComun.ts';
+
+export const pedidosLineasRouter = crearRouter();
+
+// The sale screen asks as soon as a line is marked as a gift, before there is any order.
+pedidosLineasRouter.post('/comprobar-pin-invitaciones', async (req, res) => {
+  await exigirEnPeticion(baseDe(req), req, 'invitaciones');
+  res.json({ ok: true });
+});
+
+pedidosLineasRouter.post('/comprobar-pin-consumo', async (req, res) => {
+  await exigirEnPeticion(baseDe(req), req, 'supervisor');
+  res.json({ ok: true });
+});
+
+pedidosLineasRouter.post('/:id/items', (req, res) => {
+  const linea = { ...req.body, canal: canalDePeticion(req, 'barra') };
+  const { pedido } = agregarItem(baseDe(req), idDe(req), linea);
+  responderPedido(req, res, pedido, 201);
+  imprimirAnadido(req, pedido);
+});
+
+pedidosLineasRouter.post('/:id/anadir', (req, res) => {
+  const { items, extras } = req.body ?? {};
+  const canal = canalDePeticion(req, 'barra');
+  const { pedido, anadidos } = anadirALaCuenta(baseDe(req), idDe(req), { items, extras, canal });
+  responderPedido(req, res, pedido, 201);
+  if (anadidos.length) imprimirAnadido(req, pedido);
+});
+
+/** Open accounts and waiters' orders print what was added at once; the others wait for «Listo». */
+function imprimirAnadido(req: Request, { id, evento, origen }: PedidoCompleto): void {
+  if (!evento && (origen !== 'camarero' || req.body?.diferir_impresion === true)) return;
+  const opciones = evento ? { soloCocinas: false, titulo: 'AÑADIDO A LA CUENTA' } : undefined;
+  enSegundoPlano('impresion-anadidos', () =>
+    enganches.imprimirPendientes?.(baseDe(req), ioDe(req), id, opciones),
+  );
+}
+
+pedidosLineasRouter.post('/:id/extras', (req, res) => {
+  responderPedido(req, res, agregarCosteExtra(baseDe(req), idDe(req), req.body), 201);
+});
+
+pedidosLineasRouter.patch('/:id/items/:itemId/unidad', (req, res) => {
+  responderPedido(
+    req,
+    res,
+    actualizarNotaUnidad(baseDe(req), idDe(req), idDe(req, 'itemId'), req.body?.notas),
+  );
+});
+
+pedidosLineasRouter.patch('/:id/items/:itemId', (req, res) => {
+  const { cantidad, notas } = req.body ?? {};
+  const [id, itemId] = [idDe(req), idDe(req, 'itemId')];
+  if (cantidad === undefined || cantidad === null) {
+    return responderPedido(req, res, actualizarNotasItem(baseDe(req), id, itemId, notas));
+  }
+  // Lowering a line to nothing is taking it off, and is judged as such.
+  if (Number(cantidad) <= 0) exigirPermisoDe(req, res, 'DELETE', `/api/pedidos/${id}/items/${itemId}`);
+  responderPedido(req, res, actualizarCantidadItem(baseDe(req), id, itemId, cantidad));
+});
+
+pedidosLineasRouter.delete('/:id/items/:itemId', (req, res) => {
+  responderPedido(req, res, eliminarItem(baseDe(req), idDe(req), idDe(req, 'itemId')));
+});
+
+pedidosLineasRouter.post('/:id/items-anulados/:anuladoId/rescatar', (req, res) => {
+  responderPedido(req, res, rescatarItemAnulado(baseDe(req), idDe(req), idDe(req, 'anuladoId')));
+});
+
+pedidosLineasRouter.post('/:id/items/:itemId/invitacion', async (req, res) => {
+  const { tipo, cantidad } = req.body ?? {};
+  if (tipo) {
+    await exigirEnPeticion(baseDe(req), req, PIN_DE_INVITACION[tipo as TipoInvitacion] ?? 'invitaciones');
+  }
+  invitarLinea(baseDe(req), idDe(req), idDe(req, 'itemId'), { tipo, cantidad });
+  responderPedido(req, res, pedidoDe(req));
+});
+
+pedidosLineasRouter.post('/:id/consumo-personal', (req, res) => {
+  ponerConsumoPersonal(baseDe(req), idDe(req), req.body?.activo === true);
+  responderPedido(req, res, pedidoDe(req));
+});

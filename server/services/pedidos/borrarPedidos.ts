@@ -1,0 +1,42 @@
+// Many orders at once. The base is copied first, in case it was a mistake.
+import { dirname, join } from 'node:path';
+import { backup } from 'node:sqlite';
+import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { marcaDeTiempo } from '../cartas/copiasDeBase.ts';
+import { eliminarPedido } from './eliminarPedido.ts';
+
+export const PALABRA_DE_CONFIRMACION = 'BORRAR';
+
+export interface Borrado {
+  borrados: number;
+  ids: number[];
+  /** File name of the copy; null when there was nothing to delete. */
+  copia: string | null;
+}
+
+export const contarPedidos = (db: Base): number =>
+  (db.sql.get<{ total: number }>`SELECT count(*) AS total FROM pedidos` as { total: number }).total;
+
+/** Without `ids`, every order. The list is fixed before the copy: orders that come in meanwhile stay. */
+export async function borrarTodosLosPedidos(
+  db: Base,
+  { dataDir, ids }: { dataDir?: string; ids?: unknown } = {},
+): Promise<Borrado> {
+  const todos = ids === undefined || ids === null;
+  const elegidos = todos
+    ? db.sql.all<{ id: number }>`SELECT id FROM pedidos ORDER BY id`
+    : db.sql.all<{ id: number }>`SELECT id FROM pedidos
+        WHERE id IN (SELECT value FROM json_each(${lista(numerosDe(ids))})) ORDER BY id`;
+  if (!elegidos.length) return { borrados: 0, ids: [], copia: null };
+  const copia = `pos.db.antes-de-borrar-pedidos-${marcaDeTiempo()}.bak`;
+  await backup(db.conexion, join(dataDir ?? dirname(db.ruta), copia));
+  const motivo = todos ? 'Borrado de todos los pedidos' : 'Borrado de los pedidos del tablero';
+  transaccion(db, () => {
+    for (const { id } of elegidos) eliminarPedido(db, id, { motivo });
+    return { borrados: elegidos.length, copia };
+  });
+  return { borrados: elegidos.length, ids: elegidos.map(({ id }) => id), copia };
+}
+
+const numerosDe = (ids: unknown): number[] =>
+  Array.isArray(ids) ? ids.map(Number).filter((id) => Number.isSafeInteger(id) && id > 0) : [];

@@ -1,0 +1,34 @@
+import type { FilaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { getPedidoCompleto } from './pedidoCompleto.ts';
+
+/** Changes an order all or nothing, and gives it back as it is afterwards. */
+export function cambiarPedido(
+  db: Base,
+  pedidoId: number,
+  trabajo: (pedido: FilaPedido) => void,
+): PedidoCompleto {
+  const id = transaccion(db, () => {
+    const pedido = exigirPedido(db, pedidoId);
+    trabajo(pedido);
+    return pedido.id;
+  });
+  return getPedidoCompleto(db, id) as PedidoCompleto;
+}
+
+export function exigirPedido(db: Base, pedidoId: number): FilaPedido {
+  const pedido = db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${pedidoId}`;
+  if (!pedido) throw fallo('pedido no encontrado', 404);
+  return pedido;
+}
+
+/** For what may only be added while the account is open; `accion` completes the refusal. */
+export function pedidoAbierto(db: Base, pedidoId: number, accion: string): FilaPedido {
+  const pedido = exigirPedido(db, pedidoId);
+  if (pedido.estado === 'cancelado') throw fallo('El pedido está cancelado', 409);
+  if (pedido.estado_pago === 'pagado') {
+    throw fallo(`Esta cuenta ya está cobrada: deshaz antes los cobros para ${accion}`, 409);
+  }
+  return pedido;
+}

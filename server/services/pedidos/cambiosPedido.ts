@@ -1,0 +1,90 @@
+// What changes in an order besides its state and its lines.
+import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { exigirSinCobros } from '../caja/cobrosService.ts';
+import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
+import { camareroParaPedido } from '../personal/camarerosService.ts';
+import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
+import { cambiarPedido } from './cambiarPedido.ts';
+import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
+import { upsertCliente } from './clientesDePedido.ts';
+import { textoRecortado } from './entradas.ts';
+import { normalizarMesa } from './mesasService.ts';
+import { guardarPagaCon, sinPagaCon } from './pagaCon.ts';
+
+const MAX_PROPINA = 100_000;
+
+export interface DatosDeEntrega {
+  /** Absent: the order's own address. */
+  direccion?: unknown;
+  nombre?: unknown;
+  telefono?: unknown;
+  paga_con?: unknown;
+}
+
+export function moverADelivery(db: Base, pedidoId: number, datos: DatosDeEntrega): PedidoCompleto {
+  return cambiarPedido(db, pedidoId, (pedido) => {
+    const { id } = pedido;
+    exigirSinCobros(db, id, 'pasar a domicilio');
+    if (pedido.tipo === 'delivery') throw fallo('Este pedido ya es a domicilio', 409);
+    if (pedido.estado === 'entregado' || pedido.estado === 'cancelado') {
+      throw fallo('No se puede mover a domicilio un pedido ya entregado o cancelado', 409);
+    }
+    const direccion = textoRecortado(datos.direccion ?? pedido.direccion, 'direccion');
+    if (!direccion) throw fallo('Indica la dirección de entrega', 400);
+    const nombre = textoRecortado(datos.nombre, 'nombre');
+    if (!nombre) throw fallo('Indica el nombre del cliente', 400);
+    const clienteId = upsertCliente(db, { nombre, telefono: textoRecortado(datos.telefono, 'telefono') });
+    db.sql.run`UPDATE pedidos SET tipo = 'delivery', mesa_numero = NULL, avisador = NULL,
+      direccion = ${direccion}, cliente_id = ${clienteId}, updated_at = datetime('now') WHERE id = ${id}`;
+    aplicarCargosAutomaticos(db, id, 'delivery');
+    if (!sinPagaCon(datos.paga_con)) guardarPagaCon(db, id, datos.paga_con);
+  });
+}
+
+export const actualizarPagaCon = (db: Base, pedidoId: number, euros: unknown): PedidoCompleto =>
+  cambiarPedido(db, pedidoId, ({ id }) => guardarPagaCon(db, id, euros));
+
+export const cambiarMesa = (db: Base, pedidoId: number, mesa: unknown): PedidoCompleto =>
+  cambiarPedido(db, pedidoId, ({ id }) => {
+    db.sql.run`UPDATE pedidos SET mesa_numero = ${normalizarMesa(mesa)}, updated_at = datetime('now')
+      WHERE id = ${id}`;
+  });
+
+/** The table is free again; the order goes on. */
+export const liberarMesa = (db: Base, pedidoId: number): PedidoCompleto => cambiarMesa(db, pedidoId, null);
+
+export function cambiarAvisador(db: Base, pedidoId: number, valor: unknown): PedidoCompleto {
+  return cambiarPedido(db, pedidoId, ({ id, tipo }) => {
+    const avisador = normalizarAvisador(valor);
+    if (avisador !== null && tipo !== 'mesa') {
+      throw fallo('Solo los pedidos en el local llevan avisador', 400);
+    }
+    exigirAvisadorLibre(db, avisador, id);
+    db.sql.run`UPDATE pedidos SET avisador = ${avisador}, updated_at = datetime('now') WHERE id = ${id}`;
+  });
+}
+
+export function actualizarPropina(db: Base, pedidoId: number, valor: unknown): PedidoCompleto {
+  return cambiarPedido(db, pedidoId, ({ id }) => {
+    const sinValor = valor === undefined || valor === null || String(valor).trim() === '';
+    const propina = sinValor ? Number.NaN : Math.round(Number(valor));
+    if (!(propina >= 0 && propina <= MAX_PROPINA)) {
+      throw fallo('La propina debe ser un importe en céntimos entre 0 y 100000', 400);
+    }
+    db.sql.run`UPDATE pedidos SET propina = ${propina}, updated_at = datetime('now') WHERE id = ${id}`;
+  });
+}
+
+export const cambiarCamarero = (db: Base, pedidoId: number, valor: unknown): PedidoCompleto =>
+  cambiarPedido(db, pedidoId, ({ id }) => {
+    db.sql.run`UPDATE pedidos SET camarero_id = ${camareroParaPedido(db, valor)}, updated_at = datetime('now')
+      WHERE id = ${id}`;
+  });
+
+export const actualizarAlergias = (db: Base, pedidoId: number, alergias: unknown): PedidoCompleto =>
+  cambiarPedido(db, pedidoId, ({ id }) => {
+    db.sql.run`UPDATE pedidos SET alergias = ${alergiasParaGuardar(alergias)}, updated_at = datetime('now')
+      WHERE id = ${id}`;
+  });

@@ -1,0 +1,49 @@
+// The customer record that an order or a call leaves behind. What a person corrected by hand stays.
+import type { Base } from '../../db/sqlite.ts';
+
+interface Contacto {
+  nombre?: string | null;
+  telefono?: string | null;
+}
+
+export function upsertCliente(db: Base, { nombre, telefono }: Contacto): number | null {
+  if (!nombre && !telefono) return null;
+  const id = clienteConTelefono(db, telefono);
+  if (id === null) return insertarCliente(db, { nombre, telefono }, 0);
+  if (nombre) {
+    db.sql.run`UPDATE clientes SET nombre = ${nombre}
+      WHERE id = ${id} AND nombre_manual = 0 AND nombre IS NOT ${nombre}`;
+  }
+  return id;
+}
+
+/** A call of the voice agent; a field marked as corrected by hand but still empty is filled. */
+export function registrarLlamada(
+  db: Base,
+  { nombre, telefono, direccion }: Contacto & { direccion?: string | null },
+): number | null {
+  if (!nombre && !telefono) return null;
+  const id = clienteConTelefono(db, telefono);
+  if (id === null) return insertarCliente(db, { nombre, telefono, direccion }, 1);
+  db.sql.run`UPDATE clientes SET
+    nombre = CASE WHEN nombre_manual = 1 AND nombre IS NOT NULL THEN nombre
+      ELSE coalesce(${nombre || null}, nombre) END,
+    direccion = CASE WHEN direccion_manual = 1 AND direccion IS NOT NULL THEN direccion
+      ELSE coalesce(${direccion || null}, direccion) END,
+    veces_llamado = veces_llamado + 1
+    WHERE id = ${id}`;
+  return id;
+}
+
+const clienteConTelefono = (db: Base, telefono: string | null | undefined): number | null =>
+  telefono
+    ? (db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE telefono = ${telefono}`?.id ?? null)
+    : null;
+
+const insertarCliente = (
+  db: Base,
+  { nombre, telefono, direccion }: Contacto & { direccion?: string | null },
+  llamadas: number,
+): number =>
+  db.sql.run`INSERT INTO clientes (nombre, telefono, direccion, veces_llamado)
+    VALUES (${nombre || null}, ${telefono || null}, ${direccion || null}, ${llamadas})`.lastInsertRowid;

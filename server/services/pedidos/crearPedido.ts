@@ -1,0 +1,206 @@
+import type { Canal } from '../../../comun/tipos/canales.ts';
+import {
+  type OrigenPedido,
+  type PedidoCompleto,
+  TIPOS_INVITACION,
+  TIPOS_PEDIDO,
+  type TipoInvitacion,
+  type TipoPedido,
+} from '../../../comun/tipos/pedido.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
+import { type AvisoSin, textoAvisoSin } from '../catalogo/precioLinea.ts';
+import { camareroParaPedido } from '../personal/camarerosService.ts';
+import { equipoActual, motivoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
+import { buscarCliente } from '../telefono/clienteDeLlamada.ts';
+import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
+import { exigirDisponiblesEnCanal } from './canalesService.ts';
+import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
+import { registrarLlamada, upsertCliente } from './clientesDePedido.ts';
+import { PORCENTAJE_CONSUMO, recalcularTotal } from './consumoPersonal.ts';
+import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
+import { enganches } from './enganches.ts';
+import { listaOpcional, textoOpcional } from './entradas.ts';
+import { registrarHistorial } from './historialPedido.ts';
+import {
+  insertarLinea,
+  type LineaPedida,
+  type LineaPorGuardar,
+  productoPedible,
+  valorarLinea,
+} from './lineaNueva.ts';
+import { normalizarMesa } from './mesasService.ts';
+import { siguienteNumeroDia } from './numeroDia.ts';
+import { guardarPagaCon, sinPagaCon } from './pagaCon.ts';
+import { getPedidoCompleto } from './pedidoCompleto.ts';
+import { moverStockDeLinea } from './stockDePedido.ts';
+import { extraerTexto } from './textoDeVoz.ts';
+
+/** What a request or an intake asks for; only the caller decides `origen`, `canal` and `cocina_retenida`. */
+export interface DatosPedido {
+  tipo?: unknown;
+  items?: unknown;
+  mesa_numero?: unknown;
+  cliente?: { nombre?: unknown; telefono?: unknown } | null;
+  notas?: unknown;
+  direccion?: unknown;
+  origen?: OrigenPedido;
+  /** Menu that every product must be in; none checks nothing. */
+  canal?: Canal | null;
+  evento?: unknown;
+  evento_nombre?: unknown;
+  extras?: unknown;
+  avisador?: unknown;
+  pago_previsto?: unknown;
+  cocina_retenida?: unknown;
+  alergias?: unknown;
+  paga_con?: unknown;
+  /** Call of the central server's own voice: it gets its own words, and may name options by text. */
+  voz_llamada_id?: unknown;
+  aviso_menu?: unknown;
+  total_agente?: unknown;
+  historial?: { evento: string; detalle?: string }[];
+  camarero_id?: unknown;
+  descuento_personal?: unknown;
+}
+
+export function createPedido(db: Base, datos: DatosPedido): PedidoCompleto {
+  const { origen = 'tpv', canal = null } = datos;
+  const tipo = exigirTipo(datos.tipo);
+  const evento = leerEvento(datos.evento);
+  const avisador = tipo === 'mesa' && !evento ? normalizarAvisador(datos.avisador) : null;
+  if (evento && tipo !== 'mesa') throw fallo('Una cuenta de cumpleaños es siempre una cuenta de mesa', 400);
+  const extras = normalizarExtras(datos.extras);
+  const items = listaOpcional(datos.items, 'items') as LineaPedida[];
+  if (!items.length && !evento) throw fallo('el pedido no tiene items', 400);
+  exigirDisponiblesEnCanal(
+    db,
+    canal,
+    items.map((item) => Number(item?.producto_id)),
+  );
+  const camareroId = camareroParaPedido(db, datos.camarero_id);
+  const avisosSin: AvisoSin[] = [];
+
+  const id = transaccion(db, () => {
+    exigirAvisadorLibre(db, avisador);
+    const direccion = extraerTexto(datos.direccion) || null;
+    const clienteId = clienteDelPedido(db, datos.cliente, { origen, tipo, direccion });
+    const lineas = items.map((item) => prepararLinea(db, item ?? {}, datos, avisosSin));
+    const pedidoId = db.sql.run`INSERT INTO pedidos (tipo, mesa_numero, cliente_id, notas, direccion, origen,
+        numero_dia, evento, evento_nombre, avisador, pago_previsto, cocina_retenida, usuario_id, alergias,
+        voz_llamada_id, aviso_menu, total_agente, camarero_id, equipo, descuento_personal)
+      VALUES (${tipo}, ${normalizarMesa(datos.mesa_numero)}, ${clienteId}, ${textoOpcional(datos.notas, 'notas')},
+        ${direccion}, ${origen}, ${siguienteNumeroDia(db)}, ${evento},
+        ${evento ? nombreDeCuenta(datos.evento_nombre) : null}, ${avisador}, ${metodoPrevisto(datos.pago_previsto)},
+        ${datos.cocina_retenida && seRetiene(origen) ? 1 : 0}, ${usuarioIdActual()},
+        ${alergiasParaGuardar(datos.alergias)}, ${textoOpcional(datos.voz_llamada_id, 'voz_llamada_id')},
+        ${avisoDeMenu(datos.aviso_menu, avisosSin)}, ${centimosDeAgente(datos.total_agente)}, ${camareroId},
+        ${equipoActual()}, ${datos.descuento_personal && origen === 'tpv' ? PORCENTAJE_CONSUMO : null})`
+      .lastInsertRowid;
+    for (const { evento: suceso, detalle } of datos.historial ?? []) {
+      registrarHistorial(db, pedidoId, suceso, detalle);
+    }
+    for (const aviso of avisosSin) registrarHistorial(db, pedidoId, 'menu_sin_revisar', textoAvisoSin(aviso));
+    for (const linea of lineas) {
+      insertarLinea(db, pedidoId, linea);
+      moverStockDeLinea(db, { detalle_json: null, ...linea }, -linea.cantidad);
+    }
+    for (const extra of extras) insertarCosteExtra(db, pedidoId, extra);
+    if (origen !== 'web') aplicarCargosAutomaticos(db, pedidoId, tipo);
+    recalcularTotal(db, pedidoId);
+    if (!sinPagaCon(datos.paga_con)) guardarPagaCon(db, pedidoId, datos.paga_con);
+    if (items.length) crearImpresion(db, pedidoId, { origen, tipo });
+    return pedidoId;
+  });
+
+  const pedido = getPedidoCompleto(db, id) as PedidoCompleto;
+  if (avisosSin.length) pedido.avisos_sin = avisosSin.map((aviso) => textoAvisoSin(aviso));
+  return pedido;
+}
+
+export function exigirTipo(valor: unknown): TipoPedido {
+  const tipo = TIPOS_PEDIDO.find((conocido) => conocido === valor);
+  if (!tipo) throw fallo('tipo de pedido inválido', 400);
+  return tipo;
+}
+
+/** The customer ticket's print row: one that is not due on entry counts as dealt with. */
+export function crearImpresion(
+  db: Base,
+  pedidoId: number,
+  pedido: { origen: OrigenPedido; tipo: TipoPedido; pagado?: boolean },
+): void {
+  const estado = enganches.ticketAlCrear?.(db, pedido) ? 'pendiente' : 'enviado';
+  db.sql.run`INSERT INTO impresiones (pedido_id, estado) VALUES (${pedidoId}, ${estado})`;
+}
+
+function leerEvento(valor: unknown): 'cumpleanos' | null {
+  const evento = String(valor ?? '')
+    .trim()
+    .toLowerCase()
+    .replace('cumpleaños', 'cumpleanos');
+  if (!evento) return null;
+  if (evento !== 'cumpleanos') throw fallo('Tipo de cuenta no válido', 400);
+  return evento;
+}
+
+const nombreDeCuenta = (valor: unknown): string | null =>
+  textoOpcional(valor, 'evento_nombre')?.trim().slice(0, 80) || null;
+
+const metodoPrevisto = (valor: unknown): string | null =>
+  valor === 'efectivo' || valor === 'tarjeta' ? valor : null;
+
+const seRetiene = (origen: OrigenPedido): boolean => origen !== 'retell' && origen !== 'web';
+
+const centimosDeAgente = (total: unknown): number | null =>
+  typeof total === 'number' && Number.isFinite(total) ? Math.round(total) : null;
+
+function avisoDeMenu(aviso: unknown, avisosSin: AvisoSin[]): string | null {
+  if (aviso === 'revisar') return aviso;
+  if (avisosSin.length) return 'sin';
+  return aviso === 'corregido' ? aviso : null;
+}
+
+/** A caller who does not want the order at home is linked when known, but never written down. */
+function clienteDelPedido(
+  db: Base,
+  cliente: DatosPedido['cliente'],
+  { origen, tipo, direccion }: { origen: OrigenPedido; tipo: TipoPedido; direccion: string | null },
+): number | null {
+  if (!cliente) return null;
+  const nombre = textoOpcional(cliente.nombre, 'cliente.nombre');
+  const telefono = textoOpcional(cliente.telefono, 'cliente.telefono');
+  if (origen !== 'retell') return upsertCliente(db, { nombre, telefono });
+  if (tipo === 'delivery') return registrarLlamada(db, { nombre, telefono, direccion });
+  return buscarCliente(db, telefono)?.id ?? null;
+}
+
+function prepararLinea(db: Base, item: LineaPedida, datos: DatosPedido, avisos: AvisoSin[]): LineaPorGuardar {
+  const { origen = 'tpv' } = datos;
+  const vozPropia = Boolean(datos.voz_llamada_id);
+  const producto = productoPedible(db, item.producto_id);
+  const linea = valorarLinea(db, producto, item, {
+    exigirObligatorios: origen !== 'retell' || vozPropia,
+    avisoVoz: vozPropia,
+    validarSin: vozPropia,
+    avisos,
+  });
+  const invitacion = leerInvitacion(item.invitacion);
+  if (!invitacion || origen !== 'tpv' || producto.precio_libre) return linea;
+  return {
+    ...linea,
+    precio_unitario: 0,
+    precio_original: linea.precio_unitario,
+    invitacion_tipo: invitacion,
+    invitacion_usuario_id: usuarioIdActual(),
+    invitacion_motivo: motivoActual(),
+  };
+}
+
+function leerInvitacion(valor: unknown): TipoInvitacion | null {
+  if (!valor) return null;
+  const tipo = TIPOS_INVITACION.find((conocido) => conocido === valor);
+  if (!tipo) throw fallo('tipo de invitación no válido', 400);
+  return tipo;
+}

@@ -1,0 +1,29 @@
+// Checks of what arrives in a request. Each refuses with 400 what it cannot read, before anything is written.
+import { fallo } from '../../utils/fallo.ts';
+
+/** Null for an absent or empty text; the text itself is not trimmed. */
+export function textoOpcional(valor: unknown, campo: string): string | null {
+  if (valor === undefined || valor === null || valor === '') return null;
+  if (typeof valor === 'string') return valor;
+  if (typeof valor === 'number') return String(valor);
+  throw fallo(`${campo} debe ser un texto`, 400);
+}
+
+export const textoRecortado = (valor: unknown, campo: string): string | null =>
+  textoOpcional(valor, campo)?.trim() || null;
+
+export function listaOpcional(valor: unknown, campo: string): unknown[] {
+  if (valor === undefined || valor === null) return [];
+  if (!Array.isArray(valor)) throw fallo(`${campo} debe ser una lista`, 400);
+  return valor;
+}
+
+export function enteroDe(valor: unknown, campo: string): number {
+  const numero = typeof valor === 'string' && valor.trim() ? Number(valor) : valor;
+  if (typeof numero === 'number' && Number.isSafeInteger(numero)) return numero;
+  throw fallo(`${campo} debe ser un número entero`, 400);
+}
+
+/** Units of a new line: 1 when absent or not above 0. */
+export const unidadesDe = (valor: unknown): number =>
+  valor === undefined || valor === null || valor === '' ? 1 : Math.max(enteroDe(valor, 'cantidad'), 0) || 1;

@@ -1,0 +1,68 @@
+import { ESTADOS, type FilaPedido, type PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { tieneCobros } from '../caja/cobrosService.ts';
+import { getConfig } from '../config/configService.ts';
+import { reactivarPedido, registrarPedido } from './anulacionesService.ts';
+import { cambiarPedido } from './cambiarPedido.ts';
+import { enganches } from './enganches.ts';
+
+export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): PedidoCompleto {
+  const nuevo = ESTADOS.find((conocido) => conocido === estado);
+  if (!nuevo) throw fallo('estado inválido', 400);
+  return cambiarPedido(db, pedidoId, (pedido) => {
+    const { id, estado: anterior, repartidor_id } = pedido;
+    if (nuevo === 'en_reparto' && anterior !== 'en_reparto') {
+      throw fallo('Un pedido pasa a "En reparto" desde el botón "Salir a repartir" de su repartidor', 400);
+    }
+    if (nuevo === 'cancelado' && anterior !== 'cancelado') registrarPedido(db, id, { tipo: 'cancelado' });
+    if (nuevo !== 'cancelado' && anterior === 'cancelado') reactivarPedido(db, id);
+    db.sql.run`UPDATE pedidos
+      SET estado = ${nuevo}, estado_actualizado_en = datetime('now'), updated_at = datetime('now')
+      WHERE id = ${id}`;
+    if (repartidor_id && (anterior === 'en_reparto' || anterior === 'entregado')) {
+      enganches.sincronizarRepartidor?.(db, repartidor_id);
+    }
+    if (nuevo === 'listo') encolarAviso(db, pedido);
+  });
+}
+
+/** The notice waits in its queue: sending it never holds up the kitchen. */
+function encolarAviso(db: Base, { id, cliente_id }: FilaPedido): void {
+  const canal = getConfig(db, 'notificaciones_canal') === 'whatsapp' ? 'whatsapp' : 'sms';
+  db.sql.run`INSERT INTO notificaciones (pedido_id, canal)
+    SELECT ${id}, ${canal} FROM clientes WHERE id = ${cliente_id} AND telefono <> ''`;
+}
+
+/**
+ * A paid order that was on its way, or waiting at the counter, is finished. Call it after every payment,
+ * inside the payment's own transaction. Tells whether it moved.
+ */
+export function entregarSiYaCobrado(db: Base, pedidoId: number): boolean {
+  const pedido = db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${pedidoId}`;
+  if (pedido?.estado_pago !== 'pagado') return false;
+  const { tipo, estado, repartidor_id } = pedido;
+  const termina =
+    (tipo === 'delivery' && estado === 'en_reparto') ||
+    (tipo === 'recogida' && (estado === 'en_preparacion' || estado === 'listo'));
+  if (termina) {
+    db.sql.run`UPDATE pedidos SET estado = 'entregado',
+      hora_vuelta = CASE WHEN tipo = 'delivery' THEN coalesce(hora_vuelta, datetime('now')) ELSE hora_vuelta END,
+      estado_actualizado_en = datetime('now'), updated_at = datetime('now') WHERE id = ${pedidoId}`;
+  }
+  // Also when it stays: it may have been the driver's last order to be charged.
+  if (tipo === 'delivery' && repartidor_id) enganches.sincronizarRepartidor?.(db, repartidor_id);
+  return termina;
+}
+
+/** Cash taken by hand: the whole order, or what is left of a split bill. */
+export function marcarPagado(db: Base, pedidoId: number): PedidoCompleto {
+  return cambiarPedido(db, pedidoId, ({ id, estado, estado_pago }) => {
+    if (estado === 'cancelado') throw fallo('El pedido está cancelado', 409);
+    const { aplicarCobro, cobrarPendiente } = enganches;
+    if (!aplicarCobro || !cobrarPendiente) throw fallo('La caja no está disponible', 503);
+    if (estado_pago !== 'pagado' && tieneCobros(db, id)) cobrarPendiente(db, id, 'efectivo');
+    else aplicarCobro(db, id, { redsysConfirmado: false });
+    entregarSiYaCobrado(db, id);
+  });
+}

@@ -1,0 +1,56 @@
+// How a product of the menu becomes a line of an order.
+import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
+import type { Producto } from '../../../comun/tipos/producto.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { precioYNotasDeLinea } from '../catalogo/precioLinea.ts';
+import { textoOpcional, unidadesDe } from './entradas.ts';
+
+/** A line as a request brings it. */
+export interface LineaPedida {
+  producto_id?: unknown;
+  cantidad?: unknown;
+  selecciones?: unknown;
+  notas?: unknown;
+  sin?: unknown;
+  extras?: unknown;
+  precio_libre?: unknown;
+  invitacion?: unknown;
+}
+
+export type LineaPorGuardar = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'precio_unitario'> &
+  Partial<Omit<FilaLinea, 'id' | 'pedido_id'>>;
+
+export function productoPedible(db: Base, productoId: unknown): Producto {
+  const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${Number(productoId)}`;
+  if (!producto || producto.eliminado) throw fallo(`producto ${String(productoId)} no existe`, 400);
+  if (!producto.disponible) throw fallo(`producto "${producto.nombre}" no está disponible`, 409);
+  return producto;
+}
+
+/** Prices and words the line by the menu; what it costs never comes from the request. */
+export function valorarLinea(
+  db: Base,
+  producto: Producto,
+  linea: LineaPedida,
+  opciones?: Parameters<typeof precioYNotasDeLinea>[3],
+): LineaPorGuardar & { notas: string | null; detalle_json: string | null } {
+  const cantidad = unidadesDe(linea.cantidad);
+  textoOpcional(linea.notas, 'notas');
+  const { precio, notas, detalle } = precioYNotasDeLinea(db, producto, linea, opciones);
+  return {
+    producto_id: producto.id,
+    cantidad,
+    precio_unitario: precio,
+    notas: notas?.trim() || null,
+    detalle_json: detalle ? JSON.stringify(detalle) : null,
+  };
+}
+
+export const insertarLinea = (db: Base, pedidoId: number, linea: LineaPorGuardar): number =>
+  db.sql.run`INSERT INTO items_pedido (pedido_id, producto_id, cantidad, precio_unitario, notas, detalle_json,
+      invitacion_tipo, precio_original, precio_sin_dto, pendiente_cocina, invitacion_usuario_id, invitacion_motivo)
+    VALUES (${pedidoId}, ${linea.producto_id}, ${linea.cantidad}, ${linea.precio_unitario}, ${linea.notas ?? null},
+      ${linea.detalle_json ?? null}, ${linea.invitacion_tipo ?? null}, ${linea.precio_original ?? null},
+      ${linea.precio_sin_dto ?? null}, ${linea.pendiente_cocina ?? 0}, ${linea.invitacion_usuario_id ?? null},
+      ${linea.invitacion_motivo ?? null})`.lastInsertRowid;

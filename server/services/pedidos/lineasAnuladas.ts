@@ -1,0 +1,53 @@
+// A line taken off an order stays beside it, so that the kitchen is told and it can be brought back.
+import type { FilaLinea, LineaAnulada, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { Producto } from '../../../comun/tipos/producto.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { usuarioActual } from '../personal/usuarioContexto.ts';
+import { marcarRescatada, registrarLinea } from './anulacionesService.ts';
+import { cambiarPedido } from './cambiarPedido.ts';
+import { precioDeCarta, recalcularTotal } from './consumoPersonal.ts';
+import { insertarLinea } from './lineaNueva.ts';
+import { moverStockDeLinea } from './stockDePedido.ts';
+
+/** Runs inside the caller's transaction. */
+export function anularLinea(db: Base, linea: FilaLinea): void {
+  const anuladoId = guardarAnulada(db, linea);
+  registrarLinea(db, { item: linea, anuladoId });
+  db.sql.run`DELETE FROM items_pedido WHERE id = ${linea.id}`;
+  moverStockDeLinea(db, linea, linea.cantidad);
+  recalcularTotal(db, linea.pedido_id);
+}
+
+/** Keeps the menu price: a line brought back is discounted again only if the order still is. */
+const guardarAnulada = (db: Base, linea: FilaLinea): number =>
+  db.sql.run`INSERT INTO items_anulados
+      (pedido_id, producto_id, cantidad, precio_unitario, notas, detalle_json, usuario_nombre)
+    VALUES (${linea.pedido_id}, ${linea.producto_id}, ${linea.cantidad}, ${precioDeCarta(linea)}, ${linea.notas},
+      ${linea.detalle_json}, ${usuarioActual()?.nombre ?? null})`.lastInsertRowid;
+
+export function rescatarItemAnulado(db: Base, pedidoId: number, anuladoId: number): PedidoCompleto {
+  return cambiarPedido(db, pedidoId, ({ id, estado }) => {
+    const anulada = db.sql.get<LineaAnulada>`SELECT * FROM items_anulados
+      WHERE id = ${anuladoId} AND pedido_id = ${id}`;
+    if (!anulada) throw fallo('esa línea anulada no existe (puede que ya se haya rescatado)', 404);
+    if (estado === 'cancelado') {
+      throw fallo('El pedido está cancelado: no se pueden rescatar sus líneas', 409);
+    }
+    const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${anulada.producto_id}`;
+    if (!producto || producto.eliminado) {
+      throw fallo('Ese producto ya no existe en la carta: no se puede rescatar', 409);
+    }
+    if (!producto.disponible) {
+      throw fallo(`"${producto.nombre}" no está disponible ahora mismo: no se puede rescatar`, 409);
+    }
+    const { producto_id, cantidad, precio_unitario, notas, detalle_json, impreso } = anulada;
+    // The kitchen was already told to drop it, so it has to be asked for again.
+    const pendiente_cocina = impreso ? cantidad : 0;
+    insertarLinea(db, id, { producto_id, cantidad, precio_unitario, notas, detalle_json, pendiente_cocina });
+    moverStockDeLinea(db, anulada, -cantidad);
+    db.sql.run`DELETE FROM items_anulados WHERE id = ${anulada.id}`;
+    marcarRescatada(db, anulada.id);
+    recalcularTotal(db, id);
+  });
+}

@@ -1,0 +1,183 @@
+// The lines of an order that exists. Each change keeps lines, stock and total in step.
+import type { Canal } from '../../../comun/tipos/canales.ts';
+import type { CosteExtra, FilaLinea, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { exigirSinCobros } from '../caja/cobrosService.ts';
+import { registrarLinea } from './anulacionesService.ts';
+import { exigirPedido, pedidoAbierto } from './cambiarPedido.ts';
+import { exigirDisponiblesEnCanal } from './canalesService.ts';
+import { recalcularTotal } from './consumoPersonal.ts';
+import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
+import { enteroDe, listaOpcional, textoRecortado } from './entradas.ts';
+import { insertarLinea, type LineaPedida, productoPedible, valorarLinea } from './lineaNueva.ts';
+import { anularLinea } from './lineasAnuladas.ts';
+import { getPedidoCompleto } from './pedidoCompleto.ts';
+import { moverStockDeLinea } from './stockDePedido.ts';
+
+/** What a call added, for whoever prints just that. */
+export type Anadido = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'notas' | 'detalle_json'>;
+
+/** The order's state and payment do not matter: what is due grows. */
+export function agregarItem(
+  db: Base,
+  pedidoId: number,
+  { canal = null, ...linea }: LineaPedida & { canal?: Canal | null },
+): { pedido: PedidoCompleto; anadido: Anadido } {
+  const { id } = exigirPedido(db, pedidoId);
+  const { pedido, anadidos } = anadir(db, id, { lineas: [linea], canal });
+  return { pedido, anadido: anadidos[0] as Anadido };
+}
+
+/** Several products and extra costs at once, or none of them. */
+export function anadirALaCuenta(
+  db: Base,
+  pedidoId: number,
+  { items, extras, canal = null }: { items?: unknown; extras?: unknown; canal?: Canal | null },
+): { pedido: PedidoCompleto; anadidos: Anadido[] } {
+  const { id } = pedidoAbierto(db, pedidoId, 'añadir productos');
+  const costes = normalizarExtras(extras);
+  const lineas = listaOpcional(items, 'items') as LineaPedida[];
+  if (!lineas.length && !costes.length) throw fallo('No hay nada que añadir', 400);
+  return anadir(db, id, { lineas, costes, canal });
+}
+
+export function agregarCosteExtra(db: Base, pedidoId: number, coste: unknown): PedidoCompleto {
+  const costes = normalizarExtras([coste]);
+  const { id } = pedidoAbierto(db, pedidoId, 'añadir un coste extra');
+  return anadir(db, id, { costes }).pedido;
+}
+
+function anadir(
+  db: Base,
+  pedidoId: number,
+  {
+    lineas = [],
+    costes = [],
+    canal = null,
+  }: { lineas?: LineaPedida[]; costes?: CosteExtra[]; canal?: Canal | null },
+): { pedido: PedidoCompleto; anadidos: Anadido[] } {
+  const anadidos: Anadido[] = [];
+  transaccion(db, () => {
+    for (const linea of lineas) anadidos.push(anadirLinea(db, pedidoId, linea ?? {}, canal));
+    for (const coste of costes) insertarCosteExtra(db, pedidoId, coste);
+    recalcularTotal(db, pedidoId);
+    return pedidoId;
+  });
+  return { pedido: getPedidoCompleto(db, pedidoId) as PedidoCompleto, anadidos };
+}
+
+function anadirLinea(db: Base, pedidoId: number, pedida: LineaPedida, canal: Canal | null): Anadido {
+  const producto = productoPedible(db, pedida.producto_id);
+  exigirDisponiblesEnCanal(db, canal, [producto.id]);
+  const linea = valorarLinea(db, producto, pedida);
+  const igual = db.sql.get<{ id: number }>`SELECT id FROM items_pedido
+    WHERE pedido_id = ${pedidoId} AND producto_id = ${producto.id} AND invitacion_tipo IS NULL
+      AND coalesce(precio_sin_dto, precio_unitario) = ${linea.precio_unitario}
+      AND coalesce(notas, '') = ${linea.notas ?? ''}
+    ORDER BY id LIMIT 1`;
+  if (igual) {
+    db.sql.run`UPDATE items_pedido SET cantidad = cantidad + ${linea.cantidad},
+      pendiente_cocina = pendiente_cocina + ${linea.cantidad} WHERE id = ${igual.id}`;
+  } else {
+    insertarLinea(db, pedidoId, { ...linea, pendiente_cocina: linea.cantidad });
+  }
+  moverStockDeLinea(db, linea, -linea.cantidad);
+  const { producto_id, cantidad, notas, detalle_json } = linea;
+  return { producto_id, cantidad, notas, detalle_json };
+}
+
+/** 0 or less takes the line off. */
+export function actualizarCantidadItem(
+  db: Base,
+  pedidoId: number,
+  itemId: number,
+  valor: unknown,
+): PedidoCompleto {
+  const nueva = enteroDe(valor, 'cantidad');
+  return cambiarLinea(db, pedidoId, itemId, (linea) => {
+    const cambio = nueva - linea.cantidad;
+    if (cambio < 0) exigirSinCobros(db, linea.pedido_id);
+    if (nueva <= 0) return anularLinea(db, linea);
+    if (!cambio) return;
+    if (cambio < 0) registrarLinea(db, { item: linea, cantidad: -cambio, tipo: 'cantidad' });
+    // Raising is adding: the new units wait for their kitchen. When lowering, a trigger drops those first.
+    db.sql.run`UPDATE items_pedido SET cantidad = ${nueva},
+      pendiente_cocina = pendiente_cocina + ${Math.max(cambio, 0)} WHERE id = ${linea.id}`;
+    moverStockDeLinea(db, linea, -cambio);
+    recalcularTotal(db, linea.pedido_id);
+  });
+}
+
+export function eliminarItem(db: Base, pedidoId: number, itemId: number): PedidoCompleto {
+  return cambiarLinea(db, pedidoId, itemId, (linea) => {
+    exigirSinCobros(db, linea.pedido_id);
+    anularLinea(db, linea);
+  });
+}
+
+export function actualizarNotasItem(
+  db: Base,
+  pedidoId: number,
+  itemId: number,
+  notas: unknown,
+): PedidoCompleto {
+  const nota = textoRecortado(notas, 'notas');
+  return cambiarLinea(db, pedidoId, itemId, ({ id }) => ponerNota(db, id, nota));
+}
+
+/** A note for one unit of several: that unit leaves for a line of its own, or for its equal. */
+export function actualizarNotaUnidad(
+  db: Base,
+  pedidoId: number,
+  itemId: number,
+  notas: unknown,
+): PedidoCompleto {
+  const nota = textoRecortado(notas, 'notas');
+  return cambiarLinea(db, pedidoId, itemId, (linea) => {
+    if (linea.cantidad === 1) return ponerNota(db, linea.id, nota);
+    exigirSinCobros(db, linea.pedido_id, 'separar unidades de una línea');
+    if (nota === (linea.notas || null)) return;
+    // An unprinted unit is the one that leaves, with its place in the kitchen's queue.
+    const pendiente = linea.pendiente_cocina > 0 ? 1 : 0;
+    const igual = db.sql.get<{ id: number }>`SELECT id FROM items_pedido
+      WHERE pedido_id = ${linea.pedido_id} AND producto_id = ${linea.producto_id} AND id <> ${linea.id}
+        AND precio_unitario = ${linea.precio_unitario} AND invitacion_tipo IS ${linea.invitacion_tipo}
+        AND coalesce(notas, '') = ${nota ?? ''}
+      ORDER BY id LIMIT 1`;
+    db.sql.run`UPDATE items_pedido SET cantidad = cantidad - 1 WHERE id = ${linea.id}`;
+    if (igual) {
+      db.sql
+        .run`UPDATE items_pedido SET cantidad = cantidad + 1, pendiente_cocina = pendiente_cocina + ${pendiente}
+        WHERE id = ${igual.id}`;
+    } else {
+      insertarLinea(db, linea.pedido_id, { ...linea, cantidad: 1, notas: nota, pendiente_cocina: pendiente });
+    }
+  });
+}
+
+const ponerNota = (db: Base, itemId: number, nota: string | null): void => {
+  db.sql.run`UPDATE items_pedido SET notas = ${nota} WHERE id = ${itemId}`;
+};
+
+function cambiarLinea(
+  db: Base,
+  pedidoId: number,
+  itemId: number,
+  trabajo: (linea: FilaLinea) => void,
+): PedidoCompleto {
+  const id = transaccion(db, () => {
+    const linea = obtenerItem(db, pedidoId, itemId);
+    trabajo(linea);
+    db.sql.run`UPDATE pedidos SET updated_at = datetime('now') WHERE id = ${linea.pedido_id}`;
+    return linea.pedido_id;
+  });
+  return getPedidoCompleto(db, id) as PedidoCompleto;
+}
+
+export function obtenerItem(db: Base, pedidoId: number, itemId: number): FilaLinea {
+  const linea = db.sql
+    .get<FilaLinea>`SELECT * FROM items_pedido WHERE id = ${itemId} AND pedido_id = ${pedidoId}`;
+  if (!linea) throw fallo('línea de pedido no encontrada', 404);
+  return linea;
+}

@@ -1,0 +1,129 @@
+import type {
+  CuentaAbierta,
+  FilaPedido,
+  PedidoDeHistorial,
+  PedidoDeReparto,
+  PedidoListado,
+  Tablero,
+} from '../../../comun/tipos/pedido.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
+import { hoyYMD, limiteDiaUtc, rangoUtc } from '../../utils/fechas.ts';
+import { adjuntarCamareros } from '../personal/camarerosService.ts';
+import { completarPedidos, datosWebDePedidos, leerClientes, lineasDePedidos } from './pedidoCompleto.ts';
+
+export const FINALIZADOS_ANTERIORES = 100;
+const MAX_FINALIZADOS = 1_000_000;
+
+/**
+ * An order never leaves the board by itself while something is still to be done or paid; only the finished
+ * and paid ones of earlier days are cut to the newest `finalizados`.
+ */
+export function listarTablero(db: Base, { finalizados }: { finalizados?: unknown } = {}): Tablero {
+  const cuantos = leerFinalizados(finalizados);
+  const hoy = limiteDiaUtc(hoyYMD(), false);
+  // Each part has its own index: the history grows for years, the board does not.
+  const filas = db.sql.all<FilaPedido>`SELECT * FROM pedidos WHERE id IN (
+      SELECT id FROM pedidos WHERE estado IN ('pendiente', 'aceptado', 'en_preparacion', 'listo', 'en_reparto')
+      UNION ALL
+      SELECT id FROM pedidos WHERE +estado = 'entregado' AND created_at >= ${hoy}
+      UNION ALL
+      SELECT id FROM pedidos WHERE +estado = 'entregado' AND estado_pago IN ('pendiente', 'fallido')
+      UNION ALL
+      SELECT id FROM (SELECT id FROM pedidos
+        WHERE estado = 'entregado' AND estado_pago = 'pagado' AND created_at < ${hoy}
+        ORDER BY created_at DESC, id DESC LIMIT ${cuantos}))
+    ORDER BY created_at DESC, id DESC`;
+  const { antiguos } = db.sql.get<{ antiguos: number }>`SELECT count(*) AS antiguos FROM pedidos
+    WHERE estado = 'entregado' AND estado_pago = 'pagado' AND created_at < ${hoy}` as { antiguos: number };
+  return { pedidos: completarPedidos(db, filas), anteriores: Math.max(0, antiguos - cuantos) };
+}
+
+function leerFinalizados(valor: unknown): number {
+  if (valor === undefined || valor === null) return FINALIZADOS_ANTERIORES;
+  const numero = Number.parseInt(String(valor), 10) || 0;
+  return Math.min(Math.max(numero, 0), MAX_FINALIZADOS);
+}
+
+/** `desde`, a local day, only counts together with `estados`. */
+export function listarPedidosCompletos(
+  db: Base,
+  { estado, estados, desde }: { estado?: string; estados?: string[]; desde?: string } = {},
+): PedidoListado[] {
+  return completarPedidos(db, leerPedidos());
+
+  function leerPedidos(): FilaPedido[] {
+    const pedidos = estados?.length ? estados : estado ? [estado] : null;
+    if (!pedidos) return db.sql.all<FilaPedido>`SELECT * FROM pedidos ORDER BY created_at DESC, id DESC`;
+    const inicio = estados?.length && desde ? limiteDiaUtc(desde, false) : '';
+    return db.sql.all<FilaPedido>`SELECT * FROM pedidos
+      WHERE estado IN (SELECT value FROM json_each(${lista(pedidos)})) AND created_at >= ${inicio}
+      ORDER BY created_at DESC, id DESC`;
+  }
+}
+
+interface Dias {
+  desde?: string;
+  hasta?: string;
+}
+
+/** Every order of those local days, cancelled ones included. */
+export function listarHistorial(db: Base, { desde, hasta }: Dias = {}): PedidoDeHistorial[] {
+  const { desdeUtc, hastaUtc } = rangoUtc(desde, hasta);
+  const filas = db.sql.all<FilaPedido>`SELECT * FROM pedidos
+    WHERE created_at BETWEEN ${desdeUtc} AND ${hastaUtc} ORDER BY created_at DESC, id DESC`;
+  const webs = datosWebDePedidos(
+    db,
+    filas.map(({ id }) => id),
+  );
+  return adjuntarCamareros(
+    db,
+    conLineasYCliente(db, filas).map((pedido) => ({
+      ...pedido,
+      web: webs.get(pedido.id) ?? null,
+      camarero_nombre: null,
+    })),
+  );
+}
+
+/** Delivery orders: the delivered ones, latest change first, or with `todos` every one, newest first. */
+export function listarRepartos(
+  db: Base,
+  { desde, hasta, todos = false }: Dias & { todos?: boolean } = {},
+): PedidoDeReparto[] {
+  const { desdeUtc, hastaUtc } = rangoUtc(desde, hasta);
+  const filas = db.sql.all<FilaPedido & { repartidor_nombre: string | null; con_datafono: number }>`
+    SELECT p.*, r.nombre AS repartidor_nombre, EXISTS (SELECT 1 FROM cobros_datafono_master c
+      WHERE c.pedido_id = p.id AND c.estado = 'registrado') AS con_datafono
+    FROM pedidos p LEFT JOIN repartidores r ON r.id = p.repartidor_id
+    WHERE p.tipo = 'delivery' AND p.created_at BETWEEN ${desdeUtc} AND ${hastaUtc}
+      AND (${todos ? 1 : 0} OR p.estado = 'entregado')
+    ORDER BY CASE WHEN ${todos ? 1 : 0} THEN p.created_at ELSE p.updated_at END DESC, p.id DESC`;
+  return conLineasYCliente(db, filas).map(({ con_datafono, ...pedido }) => ({
+    ...pedido,
+    forma_cobro: formaDeCobro(pedido, con_datafono === 1),
+  }));
+}
+
+function formaDeCobro(pedido: FilaPedido, conDatafono: boolean): PedidoDeReparto['forma_cobro'] {
+  if (pedido.estado_pago !== 'pagado') return 'pendiente';
+  if (conDatafono) return 'datafono';
+  return pedido.metodo_pago === 'tarjeta' ? 'tarjeta' : 'efectivo';
+}
+
+export const listarCuentasAbiertas = (db: Base): CuentaAbierta[] =>
+  db.sql.all<CuentaAbierta>`SELECT id, numero_dia, evento, evento_nombre, mesa_numero, total, created_at
+    FROM pedidos WHERE evento IS NOT NULL AND estado_pago <> 'pagado' AND estado <> 'cancelado'
+    ORDER BY created_at DESC, id DESC`;
+
+function conLineasYCliente<F extends FilaPedido>(db: Base, filas: F[]) {
+  const lineas = lineasDePedidos(
+    db,
+    filas.map(({ id }) => id),
+  );
+  const clientes = leerClientes(db, filas);
+  return filas.map((fila) => ({
+    ...fila,
+    items: lineas.get(fila.id) ?? [],
+    cliente: clientes.get(fila.cliente_id ?? 0) ?? null,
+  }));
+}

@@ -1,0 +1,226 @@
+// The one shape in which an order leaves this area. A list of orders takes as many queries as one order.
+import type { Cliente } from '../../../comun/tipos/cliente.ts';
+import type {
+  AvisoAlergenos,
+  DatosDeProducto,
+  DatosWeb,
+  FacturaDePedido,
+  FilaLinea,
+  FilaPedido,
+  ImpresionCocina,
+  ImpresionTicket,
+  LineaAnulada,
+  LineaPedido,
+  NotificacionPedido,
+  PedidoCompleto,
+  PedidoListado,
+} from '../../../comun/tipos/pedido.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
+import { adjuntarCobrado } from '../caja/cobrosService.ts';
+import { alergenosDeProductos, alergiasDePedido } from '../catalogo/alergenosService.ts';
+import { crearPartesDeExtras } from '../catalogo/extrasService.ts';
+import { ingredientesDeProductos } from '../catalogo/ingredientesService.ts';
+import { adjuntarCamareros } from '../personal/camarerosService.ts';
+import { enganches } from './enganches.ts';
+import { eventosDePedido } from './historialPedido.ts';
+
+export function getPedidoCompleto(db: Base, id: number): PedidoCompleto | null {
+  const fila = db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${id}`;
+  if (!fila) return null;
+  const [{ cliente, ...pedido }] = completarPedidos(db, [fila]) as [PedidoListado];
+  const lineas = [...pedido.items, ...pedido.items_anulados];
+  const partesDeExtras = crearPartesDeExtras(db, productosDe(lineas));
+  for (const linea of lineas) linea.partes_extra = partesDeExtras(linea);
+  return { ...pedido, historial: eventosDePedido(db, id), ...(cliente ? { cliente } : {}) };
+}
+
+export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[] {
+  if (!filas.length) return [];
+  const ids = filas.map(({ id }) => id);
+  const lineas = leerLineas(db, ids);
+  const anuladas = leerAnuladas(db, ids);
+  const productoIds = productosDe([...lineas, ...anuladas]);
+  const productos = datosDeProductos(db, productoIds);
+  const ingredientes = ingredientesDeProductos(db, productoIds);
+  const alergenos = alergenosDeProductos(db, productoIds);
+  const lineasDe = agrupar(lineas);
+  const anuladasDe = agrupar(anuladas);
+  const clientes = leerClientes(db, filas);
+  const impresiones = ultimas(
+    db.sql.all<ImpresionTicket>`SELECT * FROM impresiones
+      WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`,
+  );
+  const notificaciones = ultimas(
+    db.sql.all<NotificacionPedido>`SELECT * FROM notificaciones
+      WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`,
+  );
+  const facturas = facturasDePedidos(db, ids);
+  const webs = datosWebDePedidos(db, ids);
+  const deCocina = agrupar(
+    db.sql.all<ImpresionCocina & { pedido_id: number }>`
+      SELECT pedido_id, cocina, estado, intentos, ultimo_error FROM impresiones_cocina
+      WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY cocina`,
+  );
+
+  const pedidos = filas.map((fila) => {
+    const alergias = alergiasDePedido(fila);
+    const items = (lineasDe.get(fila.id) ?? []).map((linea): LineaPedido => {
+      const suyos = alergenos.get(linea.producto_id) ?? [];
+      const producto = productos.get(linea.producto_id) as DatosDeProducto;
+      return {
+        ...linea,
+        ...producto,
+        ingredientes: ingredientes.get(linea.producto_id) ?? [],
+        alergenos: suyos,
+        alergia_cliente: suyos.some((clave) => alergias.includes(clave)),
+        cocina: producto.producto_cocina,
+      };
+    });
+    const impresion = impresiones.get(fila.id);
+    const notificacion = notificaciones.get(fila.id);
+    const factura = facturas.get(fila.id);
+    return {
+      ...fila,
+      items,
+      alergias,
+      avisos_alergenos: avisosDeLineas(items, alergias),
+      items_anulados: (anuladasDe.get(fila.id) ?? []).map((linea): LineaAnulada => {
+        const producto = productos.get(linea.producto_id) as DatosDeProducto;
+        return { ...linea, ...producto, cocina: producto.producto_cocina };
+      }),
+      cliente: clientes.get(fila.cliente_id ?? 0) ?? null,
+      ...(impresion ? { impresion } : {}),
+      ...(notificacion ? { notificacion } : {}),
+      ...(factura ? { factura } : {}),
+      cocinas: [] as number[],
+      web: webs.get(fila.id) ?? null,
+      camarero_nombre: null,
+      impresiones_cocina: (deCocina.get(fila.id) ?? []).map(({ pedido_id: _, ...impresa }) => impresa),
+      comanda_sin_imprimir: false,
+    };
+  });
+  enganches.adjuntarCocinas?.(db, pedidos);
+  enganches.cocinasDeLineas?.(
+    db,
+    pedidos.flatMap((pedido) => pedido.items_anulados),
+  );
+  marcarComandasSinImprimir(db, pedidos);
+  return adjuntarCobrado(db, adjuntarCamareros(db, pedidos));
+}
+
+/** The lines of several orders with what they show of their products, by order. */
+export function lineasDePedidos(db: Base, ids: number[]): Map<number, (FilaLinea & DatosDeProducto)[]> {
+  const lineas = leerLineas(db, ids);
+  const productos = datosDeProductos(db, productosDe(lineas));
+  return agrupar(
+    lineas.map((linea) => ({ ...linea, ...(productos.get(linea.producto_id) as DatosDeProducto) })),
+  );
+}
+
+export function datosDeProductos(db: Base, productoIds: number[]): Map<number, DatosDeProducto> {
+  const filas = db.sql.all<DatosDeProducto & { id: number }>`
+    SELECT p.id, p.nombre AS producto_nombre, p.iva_porcentaje AS producto_iva_porcentaje,
+      CASE WHEN p.sin_cocina = 1 THEN NULL ELSE coalesce(p.cocina, c.cocina) END AS producto_cocina,
+      p.sin_cocina AS producto_sin_cocina, c.en_sigue AS producto_en_sigue, c.sigue_json AS producto_sigue_json,
+      coalesce(c.orden, 0) AS producto_familia_orden
+    FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id
+    WHERE p.id IN (SELECT value FROM json_each(${lista(productoIds)}))`;
+  return new Map(filas.map(({ id, ...datos }) => [id, datos]));
+}
+
+/** The system's own invoice in force; without one, the latest of the outside provider. */
+export const facturaDePedido = (db: Base, id: number): FacturaDePedido | null =>
+  facturasDePedidos(db, [id]).get(id) ?? null;
+
+function facturasDePedidos(db: Base, ids: number[]): Map<number, FacturaDePedido> {
+  const externas = db.sql.all<FacturaDePedido>`SELECT * FROM facturas
+    WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`;
+  const propias = db.sql.all<{ id: number; pedido_id: number; numero_texto: string; tipo: string }>`
+    SELECT id, pedido_id, numero_texto, tipo FROM fact_facturas
+    WHERE estado = 'emitida' AND pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`;
+  return ultimas([
+    ...externas,
+    ...propias.map(({ numero_texto, ...factura }) => ({
+      ...factura,
+      estado: 'enviado' as const,
+      referencia_externa: numero_texto,
+      propia: true as const,
+    })),
+  ]);
+}
+
+export function datosWebDePedidos(db: Base, ids: number[]): Map<number, DatosWeb> {
+  const filas = db.sql.all<
+    Omit<DatosWeb, 'devolucion_pendiente'> & { pedido_id: number; devolucion: number }
+  >`
+    SELECT pedido_id, codigo, estado_web, devolucion_pendiente AS devolucion, minutos, motivo_rechazo
+    FROM pedidos_web WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)}))`;
+  return new Map(
+    filas.map(({ pedido_id, devolucion, codigo, estado_web, ...resto }) => [
+      pedido_id,
+      { codigo, estado_web, devolucion_pendiente: devolucion === 1, ...resto },
+    ]),
+  );
+}
+
+export function leerClientes(db: Base, pedidos: { cliente_id: number | null }[]): Map<number, Cliente> {
+  const ids = [...new Set(pedidos.flatMap(({ cliente_id }) => cliente_id ?? []))];
+  const filas = db.sql.all<Cliente>`SELECT * FROM clientes
+    WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;
+  return new Map(filas.map((cliente) => [cliente.id, { ...cliente }]));
+}
+
+const leerLineas = (db: Base, ids: number[]): FilaLinea[] =>
+  db.sql.all<FilaLinea>`SELECT * FROM items_pedido
+    WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`;
+
+const leerAnuladas = (db: Base, ids: number[]): Omit<LineaAnulada, keyof DatosDeProducto | 'cocina'>[] =>
+  db.sql.all<LineaAnulada>`SELECT * FROM items_anulados
+    WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`;
+
+const productosDe = (lineas: { producto_id: number }[]): number[] => [
+  ...new Set(lineas.map(({ producto_id }) => producto_id)),
+];
+
+const agrupar = <F extends { pedido_id: number }>(filas: F[]): Map<number, F[]> =>
+  Map.groupBy(filas, ({ pedido_id }) => pedido_id);
+
+/** Of each order, its last row. */
+const ultimas = <F extends { pedido_id: number }>(filas: F[]): Map<number, F> =>
+  new Map(filas.map((fila) => [fila.pedido_id, { ...fila }]));
+
+/** Free texts never match: only the known allergens do. */
+function avisosDeLineas(items: LineaPedido[], alergias: string[]): AvisoAlergenos[] {
+  const avisos = new Map<number, AvisoAlergenos>();
+  for (const { producto_id, producto_nombre, alergenos, alergia_cliente } of items) {
+    if (!alergia_cliente || avisos.has(producto_id)) continue;
+    avisos.set(producto_id, {
+      producto_id,
+      producto: producto_nombre,
+      alergenos: alergenos.filter((clave) => alergias.includes(clave)),
+    });
+  }
+  return [...avisos.values()];
+}
+
+function marcarComandasSinImprimir(
+  db: Base,
+  pedidos: Pick<
+    PedidoListado,
+    'tipo' | 'estado' | 'cocina_retenida' | 'cocinas' | 'impresiones_cocina' | 'comanda_sin_imprimir'
+  >[],
+): void {
+  const porImprimir = new Map<string, number[]>();
+  for (const pedido of pedidos) {
+    const { tipo, estado, cocinas, impresiones_cocina } = pedido;
+    if (pedido.cocina_retenida || estado === 'cancelado' || estado === 'entregado' || !cocinas.length)
+      continue;
+    const debidas = porImprimir.get(tipo) ?? enganches.cocinasPorImprimir?.(db, tipo) ?? [];
+    porImprimir.set(tipo, debidas);
+    pedido.comanda_sin_imprimir = debidas.some(
+      (id) =>
+        cocinas.includes(id) &&
+        !impresiones_cocina.some(({ cocina, estado: impresa }) => cocina === id && impresa === 'enviado'),
+    );
+  }
+}

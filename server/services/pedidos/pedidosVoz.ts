@@ -1,0 +1,100 @@
+// An order that a voice agent sends in words, with a total that it worked out itself.
+import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
+import { buscarCliente } from '../telefono/clienteDeLlamada.ts';
+import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
+import { registrarLlamada } from './clientesDePedido.ts';
+import { crearImpresion, exigirTipo } from './crearPedido.ts';
+import { textoOpcional } from './entradas.ts';
+import { insertarLinea } from './lineaNueva.ts';
+import { siguienteNumeroDia } from './numeroDia.ts';
+import { getPedidoCompleto } from './pedidoCompleto.ts';
+import { obtenerProductoPlaceholderVoz } from './productosInternos.ts';
+import { dividirEnPlatos, extraerTexto, type Plato } from './textoDeVoz.ts';
+
+export interface DatosDeVoz {
+  tipo?: unknown;
+  nombreCliente?: unknown;
+  telefono?: unknown;
+  direccion?: unknown;
+  pedidoTexto?: unknown;
+  /** Euros. */
+  precioTotal?: unknown;
+  /** Minutes. */
+  tiempoEstimado?: unknown;
+  alergias?: unknown;
+  vozLlamadaId?: unknown;
+}
+
+export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
+  const tipo = exigirTipo(datos.tipo);
+  const platos = dividirEnPlatos(datos.pedidoTexto);
+  if (!platos.length) throw fallo('falta la descripción del pedido (campo "pedido")', 400);
+  const total = centimosDe(datos.precioTotal);
+  const llamada = textoOpcional(datos.vozLlamadaId, 'vozLlamadaId');
+  const id = transaccion(db, () => {
+    const direccion = extraerTexto(datos.direccion) || null;
+    const pedidoId = db.sql.run`INSERT INTO pedidos
+        (tipo, cliente_id, total, notas, direccion, origen, numero_dia, alergias, voz_llamada_id)
+      VALUES (${tipo}, ${clienteDeLaLlamada(db, tipo, datos, direccion)}, ${total},
+        ${notaDeTiempo(datos.tiempoEstimado, llamada)}, ${direccion}, 'retell', ${siguienteNumeroDia(db)},
+        ${alergiasParaGuardar(datos.alergias)}, ${llamada})`.lastInsertRowid;
+    const producto_id = obtenerProductoPlaceholderVoz(db);
+    for (const linea of repartirPrecio(platos, total)) insertarLinea(db, pedidoId, { producto_id, ...linea });
+    aplicarCargosAutomaticos(db, pedidoId, tipo);
+    crearImpresion(db, pedidoId, { origen: 'retell', tipo });
+    return pedidoId;
+  });
+  return getPedidoCompleto(db, id) as PedidoCompleto;
+}
+
+/** "12,50", "12.5" and "12,50 €" are all twelve and a half; what is no price counts as nothing. */
+function centimosDe(precio: unknown): number {
+  const euros = Number.parseFloat(String(precio ?? '').replace(',', '.'));
+  return Number.isFinite(euros) ? Math.round(euros * 100) : 0;
+}
+
+/** Dishes that came without a price share what the priced ones leave of the total. */
+export function repartirPrecio(
+  platos: Plato[],
+  total: number,
+): { notas: string; cantidad: number; precio_unitario: number }[] {
+  const conUnidades = platos.map((plato) => ({
+    ...plato,
+    cantidad: plato.cantidad > 0 ? plato.cantidad : 1,
+  }));
+  const sinPrecio = conUnidades.filter(({ precioUnitario }) => precioUnitario == null).length;
+  const valorados = conUnidades.reduce(
+    (suma, { precioUnitario, cantidad }) => suma + (precioUnitario ?? 0) * cantidad,
+    0,
+  );
+  const resto = Math.max(0, total - valorados);
+  const parte = sinPrecio ? Math.floor(resto / sinPrecio) : 0;
+  let repartidos = 0;
+  return conUnidades.map(({ texto, cantidad, precioUnitario }) => {
+    if (precioUnitario != null) return { notas: texto, cantidad, precio_unitario: precioUnitario };
+    repartidos++;
+    const importe = repartidos === sinPrecio ? resto - parte * (sinPrecio - 1) : parte;
+    return { notas: texto, cantidad, precio_unitario: Math.round(importe / cantidad) };
+  });
+}
+
+/** The time the system computed for its own voice, or what another agent promised. */
+function notaDeTiempo(minutos: unknown, llamada: string | null): string | null {
+  if (!minutos) return null;
+  return `${llamada ? 'Tiempo estimado' : 'Tiempo estimado según el agente'}: ${extraerTexto(minutos)} min`;
+}
+
+function clienteDeLaLlamada(
+  db: Base,
+  tipo: TipoPedido,
+  datos: DatosDeVoz,
+  direccion: string | null,
+): number | null {
+  const nombre = extraerTexto(datos.nombreCliente) || null;
+  const telefono = extraerTexto(datos.telefono) || null;
+  if (tipo === 'delivery') return registrarLlamada(db, { nombre, telefono, direccion });
+  return buscarCliente(db, telefono)?.id ?? null;
+}

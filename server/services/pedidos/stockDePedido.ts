@@ -1,0 +1,46 @@
+// What a line takes off the stock when it is sold, and gives back when it is taken off an order.
+import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { ajustarPorVentaDeOpcion, alAjustarProducto, consumosDeOpciones } from '../stock/stockService.ts';
+
+/** `unidades` below 0 is a sale. */
+export function moverStockDeLinea(
+  db: Base,
+  linea: Pick<FilaLinea, 'producto_id' | 'detalle_json'>,
+  unidades: number,
+): void {
+  ajustarStockProducto(db, linea.producto_id, unidades);
+  ajustarStockOpciones(db, linea.detalle_json, linea.producto_id, unidades);
+}
+
+export function ajustarStockProducto(db: Base, productoId: number, delta: number): void {
+  if (!delta) return;
+  const espejo = db.sql.get<{ descuenta_de: number | null }>`
+    SELECT descuenta_de FROM productos WHERE id = ${productoId}`;
+  const id = espejo?.descuenta_de ?? productoId;
+  const { changes } = db.sql.run`UPDATE productos
+    SET stock_actual = coalesce(stock_actual, 0) + ${delta}, updated_at = datetime('now')
+    WHERE id = ${id} AND stock_gestionado = 1`;
+  if (changes) alAjustarProducto(db, id, delta);
+}
+
+/** The articles behind the line's chosen options, all or none; a fault here never stops an order. */
+export function ajustarStockOpciones(
+  db: Base,
+  detalle: string | null,
+  productoId: number,
+  delta: number,
+): void {
+  if (!delta || !detalle) return;
+  try {
+    transaccion(db, () => {
+      for (const [referencia, veces] of consumosDeOpciones(db, detalle, productoId)) {
+        const producto = /^p(\d+)$/.exec(referencia)?.[1];
+        if (producto) ajustarStockProducto(db, Number(producto), delta * veces);
+        else ajustarPorVentaDeOpcion(db, referencia, delta * veces);
+      }
+    });
+  } catch (error) {
+    console.error('[stock] no se pudieron descontar las opciones de una línea:', (error as Error).message);
+  }
+}

@@ -1,0 +1,120 @@
+// Voice agents should send plain texts, but send objects and lists with names of their own. Nothing here
+// fails: what cannot be read is an empty text or no dish.
+
+const CLAVES_PRODUCTO = [
+  'producto',
+  'nombre',
+  'plato',
+  'item',
+  'articulo',
+  'producto_nombre',
+  'texto',
+  'descripcion',
+];
+const CLAVES_CANTIDAD = ['cantidad', 'unidades', 'qty'];
+const CLAVES_MODIFICACION = ['modificacion', 'modificaciones', 'nota', 'notas', 'extra', 'observaciones'];
+const CLAVES_PRECIO = ['precio_unitario', 'precio', 'precio_ud', 'precio_unidad'];
+const CLAVES_TEXTO = ['texto', 'pedido', 'descripcion', 'detalle', 'resumen', 'valor'];
+const PROFUNDIDAD_MAXIMA = 3;
+
+export interface CamposDeLinea {
+  producto: string;
+  cantidad: number;
+  modificacion: string;
+  /** Cents. */
+  precioUnitario: number | null;
+}
+
+export interface Plato {
+  texto: string;
+  cantidad: number;
+  precioUnitario?: number | null;
+}
+
+type Objeto = Record<string, unknown>;
+
+export function dividirEnPlatos(valor: unknown, profundidad = 0): Plato[] {
+  if (valor === undefined || valor === null || profundidad > PROFUNDIDAD_MAXIMA) return [];
+  if (Array.isArray(valor)) return valor.flatMap((uno: unknown) => dividirEnPlatos(uno, profundidad + 1));
+  const campos = esObjeto(valor) ? camposDeLinea(valor, profundidad) : null;
+  if (campos) {
+    return [
+      { texto: textoDePlato(campos), cantidad: campos.cantidad, precioUnitario: campos.precioUnitario },
+    ];
+  }
+  return dividirRespetandoParentesis(extraerTexto(valor, profundidad)).map((texto) => ({
+    texto,
+    cantidad: 1,
+  }));
+}
+
+export function extraerTexto(valor: unknown, profundidad = 0): string {
+  if (valor === undefined || valor === null) return '';
+  if (typeof valor === 'string') return valor.trim();
+  if (typeof valor !== 'object') return String(valor);
+  if (profundidad > PROFUNDIDAD_MAXIMA) return '';
+  const unir = (valores: unknown[]): string =>
+    valores
+      .map((uno) => extraerTexto(uno, profundidad + 1))
+      .filter(Boolean)
+      .join(', ');
+  if (Array.isArray(valor)) return unir(valor);
+  const objeto = valor as Objeto;
+  const campos = camposDeLinea(objeto, profundidad);
+  if (campos) return textoDePlato(campos);
+  const clave = CLAVES_TEXTO.find((nombre) => objeto[nombre] !== undefined && objeto[nombre] !== null);
+  if (clave) return extraerTexto(objeto[clave], profundidad + 1);
+  const textos = Object.values(objeto).filter((uno) => typeof uno === 'string' && uno.trim());
+  return textos.length ? textos.join(', ') : unir(Object.values(objeto));
+}
+
+/** Null for an object that does not look like a dish. */
+export function camposDeLinea(objeto: Objeto, profundidad = 0): CamposDeLinea | null {
+  const producto = CLAVES_PRODUCTO.map((clave) => objeto[clave]).find(
+    (valor): valor is string => typeof valor === 'string' && valor.trim() !== '',
+  );
+  if (!producto) return null;
+  const modificacion = CLAVES_MODIFICACION.map((clave) => objeto[clave]).find(
+    (valor) => valor !== undefined && valor !== null && valor !== '',
+  );
+  const precio = primerNumero(objeto, CLAVES_PRECIO);
+  return {
+    producto: producto.trim(),
+    cantidad: primerNumero(objeto, CLAVES_CANTIDAD) || 1,
+    modificacion: extraerTexto(modificacion, profundidad + 1),
+    precioUnitario: precio === null ? null : Math.round(precio * 100),
+  };
+}
+
+/** Parts between the commas that stand outside brackets. */
+export function dividirRespetandoParentesis(texto: string): string[] {
+  const partes = [''];
+  let nivel = 0;
+  for (const letra of texto) {
+    if (letra === ',' && nivel === 0) {
+      partes.push('');
+      continue;
+    }
+    if (letra === '(') nivel++;
+    if (letra === ')') nivel = Math.max(0, nivel - 1);
+    partes[partes.length - 1] += letra;
+  }
+  return partes.map((parte) => parte.trim()).filter(Boolean);
+}
+
+const esObjeto = (valor: unknown): valor is Objeto =>
+  typeof valor === 'object' && valor !== null && !Array.isArray(valor);
+
+const textoDePlato = ({ producto, modificacion }: CamposDeLinea): string =>
+  [
+    producto,
+    ...modificacion.split(/,\s*/).flatMap((parte) => (parte.trim() ? `(${parte.trim()})` : [])),
+  ].join(' ');
+
+function primerNumero(objeto: Objeto, claves: string[]): number | null {
+  for (const clave of claves) {
+    const valor = objeto[clave];
+    if (valor !== undefined && valor !== null && Number.isFinite(Number(valor))) return Number(valor);
+  }
+  return null;
+}
