@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { precioYNotasDeLinea } from '../server/services/catalogo/precioLinea.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { ajustarStockProducto, moverStockDeLinea } from '../server/services/pedidos/stockDePedido.ts';
+import { asegurarSinInventario } from '../server/services/stock/sinInventarioService.ts';
 import { categoriaSugerida, clasificarOpcion } from '../server/services/stock/stockService.ts';
 import { amueblarCarta, type Carta, opcion } from './carta.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
@@ -243,4 +244,29 @@ test('without inventory nothing is controlled nor sells out by itself, and by ha
   });
   expect(await ana.lograr('POST', '/api/insumos', { nombre: 'Masa' })).toMatchObject({ gestionar_stock: 0 });
   expect(await articulo(ref, { agotado: true })).toMatchObject({ agotado: true });
+});
+
+test('a base that never had the mode enters it once, at its opening', () => {
+  const { db } = local;
+  const sistema = crearProducto(db, { categoria_id: carta.bebidas.id, nombre: 'Coste extra', precio: 0 });
+  db.sql.run`UPDATE productos SET stock_gestionado = 1, stock_actual = 0, disponible = 0, agotado_tavol = 1
+    WHERE id IN (${carta.agua.id}, ${sistema.id})`;
+  db.sql
+    .run`UPDATE ingredientes SET gestionar_stock = 1, stock_actual = 0, agotado = 1 WHERE clave = 'queso'`;
+  const estado = (id: number) =>
+    db.sql.get`SELECT stock_gestionado, stock_actual, disponible FROM productos WHERE id = ${id}`;
+  asegurarSinInventario(db);
+  expect(estado(carta.agua.id)).toEqual({ stock_gestionado: 1, stock_actual: 0, disponible: 0 });
+
+  db.sql.run`DELETE FROM configuracion WHERE clave = 'stock_sin_gestion'`;
+  asegurarSinInventario(db);
+  expect(estado(carta.agua.id)).toEqual({ stock_gestionado: 0, stock_actual: 0, disponible: 1 });
+  expect(estado(sistema.id)).toEqual({ stock_gestionado: 0, stock_actual: 0, disponible: 0 });
+  expect(
+    db.sql.get`SELECT gestionar_stock, stock_actual, agotado FROM ingredientes WHERE clave = 'queso'`,
+  ).toEqual({
+    gestionar_stock: 0,
+    stock_actual: 0,
+    agotado: 0,
+  });
 });
