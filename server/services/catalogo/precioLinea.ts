@@ -97,10 +97,10 @@ function componerNota(
 ): string | null {
   const escrita = aTexto(notas);
   if (!elegidos.length && !quitados.length && !extras.length) return escrita || null;
-  const aMano = extras.length ? partesDeNota(escrita) : [escrita.trim()].filter(Boolean);
-  const sines = extras.length ? aMano.filter(esParteSin) : [];
-  const resto = aMano.filter((parte) => !sines.includes(parte));
-  return [...elegidos, ...quitados, ...sines, ...extras, ...resto].join(', ');
+  if (!extras.length) return [...elegidos, ...quitados, escrita.trim()].filter(Boolean).join(', ');
+  const partes = partesDeNota(escrita);
+  const resto = partes.filter((parte) => !esParteSin(parte));
+  return [...elegidos, ...quitados, ...partes.filter(esParteSin), ...extras, ...resto].join(', ');
 }
 
 function comprobarSin(
