@@ -1,0 +1,182 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
+import { listar } from '../server/services/pedidos/anulacionesService.ts';
+import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
+import { amueblarCarta, type Carta } from './carta.ts';
+import { type ConPedidos, quienPide } from './pedidos.ts';
+import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+
+let local: Restaurante;
+let carta: Carta;
+let ana: Persona & ConPedidos;
+
+beforeEach(async () => {
+  local = await abrirRestaurante();
+  carta = amueblarCarta(local.db);
+  ana = quienPide(local, 'Ana');
+  desactivarSinGestion(local.db);
+  local.db.sql.run`UPDATE productos SET stock_gestionado = 1, stock_actual = 10 WHERE id = ${carta.cola.id}`;
+});
+afterEach(() => local.cerrar());
+
+const quedan = (): unknown =>
+  local.db.sql.get<{ n: number }>`SELECT stock_actual AS n FROM productos WHERE id = ${carta.cola.id}`?.n;
+const registro = () =>
+  listar(local.db, { desde: '2000', hasta: '3000' }).map(({ tipo, importe }) => [tipo, importe]);
+const papelera = () => ana.lograr('GET', '/api/pedidos/borrados');
+const recuperar = (id: number) => ana.post(`/api/pedidos/borrados/${id}/recuperar`);
+
+test('a deleted order comes back with everything it had', async () => {
+  const pedido = await ana.crearPedido({
+    tipo: 'delivery',
+    cliente: { nombre: 'Luis', telefono: '600111222' },
+    direccion: 'Mayor 1',
+    notas: 'timbre roto',
+    alergias: ['soja'],
+    items: [{ producto_id: carta.cola.id, cantidad: 2 }, { producto_id: carta.hamburguesa.id }],
+  });
+  const linea = pedido.items[0]?.id;
+  const { db } = local;
+  db.sql
+    .run`INSERT INTO pagos (id, pedido_id, importe, referencia_externa) VALUES (5, ${pedido.id}, 500, 'R5')`;
+  db.sql.run`INSERT INTO cobros_pedido (pedido_id, importe, metodo, pago_id, detalle_json) VALUES
+    (${pedido.id}, 500, 'tarjeta', 5, ${JSON.stringify([{ item_id: linea, producto: 'Cola', unidades: 2, importe: 500 }])})`;
+  db.sql.run`INSERT INTO fact_facturas (id, pedido_id, estado, tipo, serie, anio, numero, numero_texto, fecha)
+    VALUES (3, ${pedido.id}, 'emitida', 'simplificada', 'A', 2026, 3, 'A-3', '2026-01-01')`;
+  const antes = await ana.pedido(pedido.id);
+  expect(antes).toMatchObject({
+    pendiente: 850,
+    unidades_pagadas: { [Number(linea)]: 2 },
+    factura: { id: 3 },
+  });
+
+  await ana.borrarPedido(pedido.id);
+  expect((await ana.get(`/api/pedidos/${pedido.id}`)).cuerpo).toEqual({ error: 'no encontrado' });
+  expect(quedan()).toBe(10);
+  expect(registro()).toEqual([
+    ['pedido', 500],
+    ['pedido', 850],
+  ]);
+  const { pendientes, pedidos } = await papelera();
+  expect(pendientes).toBe(1);
+  expect(pedidos).toMatchObject([
+    {
+      pedido_id: pedido.id,
+      completo: true,
+      motivo: 'Eliminado con 5,00 € ya cobrados',
+      lineas: [{ producto: 'Cola', cantidad: 2 }, { producto: 'Hamburguesa' }],
+    },
+  ]);
+  expect(JSON.stringify(pedidos)).not.toContain('datos_json');
+
+  const { cuerpo } = await recuperar(pedidos[0].id);
+  expect(cuerpo).toMatchObject({ avisos: [], completo: true });
+  const { impresion: _, ...igual } = antes;
+  expect(cuerpo.pedido).toEqual({
+    ...igual,
+    updated_at: expect.any(String),
+    estado_actualizado_en: expect.any(String),
+  });
+  expect(db.sql.get`SELECT pago_id FROM pagos_referencias WHERE referencia = 'R5'`).toEqual({ pago_id: 5 });
+  expect(quedan()).toBe(8);
+  expect(registro()).toEqual([]);
+  expect((await recuperar(pedidos[0].id)).cuerpo.error).toBe('Este pedido ya se recuperó');
+});
+
+test('what is gone or taken meanwhile is said, and does not stop the rest', async () => {
+  const items = [{ producto_id: carta.agua.id }, { producto_id: carta.cola.id }];
+  const pedido = await ana.crearPedido({ avisador: 7, cliente: { nombre: 'Luis' }, items });
+  await ana.borrarPedido(pedido.id);
+  const otro = await ana.crearPedido({ avisador: 7, items: [{ producto_id: carta.cola.id }] });
+  local.db.exec(`PRAGMA foreign_keys = OFF; UPDATE pedidos SET id = ${pedido.id} WHERE id = ${otro.id};
+    UPDATE items_pedido SET pedido_id = ${pedido.id}; PRAGMA foreign_keys = ON;
+    DELETE FROM clientes; DELETE FROM productos WHERE id = ${carta.agua.id}`);
+  const { cuerpo } = await recuperar((await papelera()).pedidos[0].id);
+  expect(cuerpo.avisos).toEqual([
+    `El número interno ${pedido.id} ya lo usa otro pedido: se ha recuperado con uno nuevo.`,
+    'El avisador 7 está ahora en otro pedido: se ha quitado de este.',
+    '1 línea(s) no se han podido recuperar porque su producto ya no existe.',
+  ]);
+  expect(cuerpo.pedido).toMatchObject({
+    numero_dia: 1,
+    avisador: null,
+    items: [{ producto_nombre: 'Cola' }],
+  });
+});
+
+test('an order of which only the summary was kept comes back in part', async () => {
+  local.db.sql.run`INSERT INTO clientes (nombre, telefono) VALUES ('Luis', '+34600111222')`;
+  const lineas = [
+    { producto: 'Cola', cantidad: 2, precio_unitario: 200, notas: null },
+    { producto: 'Pizza', cantidad: 1, precio_unitario: 950, notas: 'sin queso' },
+  ];
+  const id = local.db.sql
+    .run`INSERT INTO pedidos_anulados (pedido_id, numero_dia, tipo, cliente_telefono, total,
+      estado_previo, estado_pago, metodo_pago, pedido_creado_en, items_json)
+    VALUES (500, 7, 'recogida', '600 111 222', 1350, 'listo', 'pagado', 'efectivo', '2026-11-09 19:30:00',
+      ${JSON.stringify(lineas)})`.lastInsertRowid;
+  const { cuerpo } = await recuperar(id);
+  expect(cuerpo).toMatchObject({
+    completo: false,
+    pedido: {
+      id: 500,
+      numero_dia: 7,
+      estado: 'listo',
+      total: 400,
+      metodo_pago: 'efectivo',
+      pagado_at: '2026-11-09 19:30:00',
+      cliente: { nombre: 'Luis' },
+      items: [{ cantidad: 2, precio_unitario: 200 }],
+    },
+  });
+  expect(cuerpo.avisos).toHaveLength(3);
+});
+
+test('many are deleted at once, with a copy of the base, and all can come back', async () => {
+  const items = [{ producto_id: carta.cola.id }];
+  const [a, b, c] = (await Promise.all([1, 2, 3].map(() => ana.crearPedido({ items })))) as [
+    PedidoCompleto,
+    PedidoCompleto,
+    PedidoCompleto,
+  ];
+  const borrar = (cuerpo: object) => ana.post('/api/pedidos/borrar-todos', cuerpo);
+  expect((await borrar({ confirmacion: 'borrar' })).status).toBe(400);
+  expect((await borrar({ confirmacion: 'BORRAR', ids: null })).status).toBe(400);
+  expect((await borrar({ confirmacion: 'BORRAR', ids: [] })).cuerpo).toEqual({ borrados: 0, copia: null });
+
+  const { cuerpo } = await borrar({ confirmacion: 'BORRAR', ids: [a.id, b.id, a.id, 999, 'x', -3] });
+  expect(cuerpo.borrados).toBe(2);
+  expect(cuerpo.copia).toMatch(/^pos\.db\.antes-de-borrar-pedidos-\d{8}-\d{6}\.bak$/);
+  expect(existsSync(join(local.carpeta, cuerpo.copia))).toBe(true);
+  expect(await ana.lograr('GET', '/api/pedidos/conteo')).toEqual({ total: 1 });
+  expect((await borrar({ confirmacion: 'BORRAR' })).cuerpo.borrados).toBe(1);
+
+  const { pedidos } = await papelera();
+  expect(pedidos.map((borrado: { motivo: string }) => borrado.motivo)).toContain(
+    'Borrado de los pedidos del tablero',
+  );
+  await recuperar(pedidos.find((borrado: { pedido_id: number }) => borrado.pedido_id === c.id).id);
+  const todos = () => ana.lograr('POST', '/api/pedidos/borrados/recuperar-todos');
+  expect(await todos()).toEqual({ recuperados: 2, parciales: 0, avisos: 0, fallidos: [] });
+  expect((await todos()).recuperados).toBe(0);
+});
+
+test('a cancelled order counts once, and not at all once it goes on', async () => {
+  const pedido = await ana.crearPedido({
+    items: [{ producto_id: carta.cola.id }, { producto_id: carta.agua.id }],
+  });
+  const cancelado = [
+    ['cancelado', 250],
+    ['cancelado', 150],
+  ];
+  await ana.ponerEstado(pedido.id, 'cancelado');
+  await ana.ponerEstado(pedido.id, 'cancelado');
+  expect(registro()).toEqual(cancelado);
+  await ana.ponerEstado(pedido.id, 'listo');
+  expect(registro()).toEqual([]);
+  await ana.ponerEstado(pedido.id, 'cancelado');
+  await ana.borrarPedido(pedido.id);
+  expect(registro()).toEqual(cancelado);
+});

@@ -1,0 +1,185 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { LineaPedido, PedidoCompleto } from '../comun/tipos/pedido.ts';
+import { listar } from '../server/services/pedidos/anulacionesService.ts';
+import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
+import { amueblarCarta, type Carta } from './carta.ts';
+import { type ConPedidos, conPedidos, quienPide } from './pedidos.ts';
+import { activarUsuarios, contratar } from './personal.ts';
+import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+
+let local: Restaurante;
+let carta: Carta;
+let ana: Persona & ConPedidos;
+
+beforeEach(async () => {
+  local = await abrirRestaurante();
+  carta = amueblarCarta(local.db);
+  ana = quienPide(local, 'Ana');
+  desactivarSinGestion(local.db);
+  local.db.sql.run`UPDATE productos SET stock_gestionado = 1, stock_actual = 20 WHERE id = ${carta.cola.id}`;
+});
+afterEach(() => local.cerrar());
+
+const quedan = (): unknown =>
+  local.db.sql.get<{ n: number }>`SELECT stock_actual AS n FROM productos WHERE id = ${carta.cola.id}`?.n;
+const registro = () =>
+  listar(local.db, { desde: '2000', hasta: '3000' }).map(({ tipo, cantidad, importe, cobrado }) => ({
+    tipo,
+    cantidad,
+    importe,
+    cobrado,
+  }));
+const primera = (pedido: PedidoCompleto): LineaPedido => pedido.items[0] as LineaPedido;
+const resumen = (pedido: PedidoCompleto) =>
+  pedido.items.map(({ cantidad, precio_unitario, notas, pendiente_cocina }) => [
+    cantidad,
+    precio_unitario,
+    notas,
+    pendiente_cocina,
+  ]);
+
+test('equal products join, units added wait for their kitchen, and what is taken off is kept beside', async () => {
+  const creado = await ana.crearPedido({
+    descuento_personal: true,
+    items: [{ producto_id: carta.cola.id }, { producto_id: carta.hamburguesa.id }],
+  });
+  const ruta = `/api/pedidos/${creado.id}/items/${primera(creado).id}`;
+  const anadido = await ana.anadir(creado.id, { producto_id: carta.cola.id, cantidad: 2, notas: '  ' });
+  expect(resumen(anadido)).toEqual([
+    [3, 150, null, 2],
+    [1, 510, null, 0],
+  ]);
+  expect(await ana.patch(ruta, { cantidad: 2.5 })).toMatchObject({ status: 400 });
+  // What the kitchen has not printed goes first.
+  expect(resumen(await ana.lograr('PATCH', ruta, { cantidad: 2 }))[0]).toEqual([2, 150, null, 1]);
+  expect(quedan()).toBe(18);
+
+  const sinCola: PedidoCompleto = await ana.lograr('PATCH', ruta, { cantidad: 0 });
+  expect(sinCola).toMatchObject({
+    total: 510,
+    items_anulados: [{ producto_nombre: 'Cola', cantidad: 2, precio_unitario: 250, impreso: 0 }],
+  });
+  expect(quedan()).toBe(20);
+  expect(registro()).toEqual([
+    { tipo: 'cantidad', cantidad: 1, importe: 150, cobrado: 0 },
+    { tipo: 'linea', cantidad: 2, importe: 300, cobrado: 0 },
+  ]);
+
+  local.db.sql.run`UPDATE items_anulados SET impreso = 1`;
+  const rescate = `/api/pedidos/${creado.id}/items-anulados/${sinCola.items_anulados[0]?.id}/rescatar`;
+  const rescatado = await ana.lograr('POST', rescate);
+  expect(rescatado).toMatchObject({ total: 810, items_anulados: [] });
+  expect(resumen(rescatado)[1]).toEqual([2, 150, null, 2]);
+  expect(quedan()).toBe(18);
+  expect(registro()).toHaveLength(1);
+  expect((await ana.post(rescate)).status).toBe(404);
+});
+
+test('one unit of several gets its own note and keeps its place in the kitchen queue', async () => {
+  const pedido = await ana.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 2 }] });
+  const id = primera(await ana.anadir(pedido.id, { producto_id: carta.cola.id })).id;
+  const ruta = `/api/pedidos/${pedido.id}/items/${id}`;
+  const separada = await ana.lograr('PATCH', `${ruta}/unidad`, { notas: 'sin hielo' });
+  expect(resumen(separada)).toEqual([
+    [2, 250, null, 0],
+    [1, 250, 'sin hielo', 1],
+  ]);
+  const otra = await ana.lograr('PATCH', `${ruta}/unidad`, { notas: ' sin hielo ' });
+  expect(resumen(otra)[1]).toEqual([2, 250, 'sin hielo', 1]);
+  expect(otra.total).toBe(750);
+  // Without a quantity the request is about the note, and this one clears it.
+  const limpia = await ana.lograr('PATCH', `/api/pedidos/${pedido.id}/items/${otra.items[1].id}`, {});
+  expect(resumen(limpia)[1]).toEqual([2, 250, null, 1]);
+});
+
+test('an open account takes everything or nothing, until it is charged', async () => {
+  const cuenta = await ana.crearPedido({ evento: 'Cumpleaños', evento_nombre: ' Eva ', items: [] });
+  expect(cuenta).toMatchObject({ evento: 'cumpleanos', evento_nombre: 'Eva', total: 0, items: [] });
+  expect(cuenta.impresion).toBeUndefined();
+  const ruta = `/api/pedidos/${cuenta.id}/anadir`;
+  const linea = { producto_id: carta.cola.id };
+  const casos: [cuerpo: object, error: string][] = [
+    [{}, 'No hay nada que añadir'],
+    [{ items: [linea, { producto_id: 999 }] }, 'producto 999 no existe'],
+    [{ items: [linea], extras: {} }, 'extras: debe ser una lista'],
+    [
+      { items: [linea], extras: [{ concepto: 'Sala', importe: 1_000_001 }] },
+      'El importe del coste extra debe ser mayor que cero y menor de 10.000 €',
+    ],
+  ];
+  for (const [cuerpo, error] of casos) expect((await ana.post(ruta, cuerpo)).cuerpo).toEqual({ error });
+  expect(await ana.pedido(cuenta.id)).toEqual(cuenta);
+  expect(quedan()).toBe(20);
+
+  const llena = await ana.lograr('POST', ruta, {
+    items: [linea],
+    extras: [{ concepto: 'Sala', importe: 500 }],
+  });
+  expect(llena.total).toBe(750);
+  expect(await ana.lograr('GET', '/api/pedidos/cuentas-abiertas')).toMatchObject([
+    { id: cuenta.id, total: 750 },
+  ]);
+  local.db.sql.run`UPDATE pedidos SET estado_pago = 'pagado'`;
+  expect((await ana.post(ruta, { items: [linea] })).cuerpo.error).toBe(
+    'Esta cuenta ya está cobrada: deshaz antes los cobros para añadir productos',
+  );
+  expect(await ana.lograr('GET', '/api/pedidos/cuentas-abiertas')).toEqual([]);
+});
+
+test('nobody takes off what somebody has already paid a part of', async () => {
+  const pedido = await ana.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 3 }] });
+  local.db.sql
+    .run`INSERT INTO cobros_pedido (pedido_id, importe, metodo) VALUES (${pedido.id}, 100, 'efectivo')`;
+  const linea = `/api/pedidos/${pedido.id}/items/${primera(pedido).id}`;
+  const negados = await Promise.all([
+    ana.patch(linea, { cantidad: 1 }),
+    ana.delete(linea),
+    ana.patch(`${linea}/unidad`, { notas: 'fría' }),
+    ana.post(`${linea}/invitacion`, { tipo: 'invitacion' }),
+    ana.post(`/api/pedidos/${pedido.id}/consumo-personal`, { activo: true }),
+    ana.post(`/api/pedidos/${pedido.id}/mover-a-delivery`, { direccion: 'Mayor 1', nombre: 'Luis' }),
+  ]);
+  expect(negados.map(({ status }) => status)).toEqual([409, 409, 409, 409, 409, 409]);
+  expect(await ana.lograr('PATCH', linea, { cantidad: 4 })).toMatchObject({ cobrado: 100, pendiente: 900 });
+});
+
+test('a gift costs nothing, remembers what it was worth and can be taken back', async () => {
+  const pedido = await ana.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 3 }] });
+  const invitar = (itemId: number, cuerpo: object) =>
+    ana.post(`/api/pedidos/${pedido.id}/items/${itemId}/invitacion`, cuerpo);
+  const linea = primera(pedido).id;
+  expect((await invitar(linea, { tipo: 'invitacion', cantidad: 9 })).cuerpo.error).toBe(
+    'Las unidades a invitar deben estar entre 1 y 3',
+  );
+  const { cuerpo: invitado } = await invitar(linea, { tipo: 'consumo_personal', cantidad: 1 });
+  expect(invitado).toMatchObject({
+    total: 500,
+    items: [
+      { cantidad: 2 },
+      { cantidad: 1, precio_unitario: 0, precio_original: 250, invitacion_tipo: 'consumo_personal' },
+    ],
+  });
+  expect((await invitar(invitado.items[1].id, { tipo: 'invitacion' })).status).toBe(409);
+  expect((await invitar(invitado.items[1].id, { tipo: null })).cuerpo).toMatchObject({
+    total: 750,
+    items: [{ cantidad: 3, precio_unitario: 250 }],
+  });
+  expect(quedan()).toBe(17);
+});
+
+test('lowering a line to nothing takes the same permission as taking it off', async () => {
+  const eva = conPedidos(await activarUsuarios(local));
+  const carlos = await contratar(local, eva, 'Carlos', 'caja');
+  const pedido = await eva.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 3 }] });
+  expect(pedido.usuario_id).not.toBeNull();
+  const linea = `/api/pedidos/${pedido.id}/items/${primera(pedido).id}`;
+  expect((await carlos.patch(linea, { cantidad: 2 })).status).toBe(200);
+  expect((await carlos.patch(linea, { cantidad: 0 })).cuerpo.codigo).toBe('PERMISO_DENEGADO');
+  expect(await eva.lograr('PATCH', linea, { cantidad: 0 })).toMatchObject({
+    items: [],
+    items_anulados: [{ cantidad: 2, usuario_nombre: 'Eva' }],
+  });
+  expect(
+    local.db.sql.all`SELECT accion, usuario_nombre FROM registro_acciones WHERE pedido_id = ${pedido.id}`,
+  ).toEqual([{ accion: `DELETE ${linea}`, usuario_nombre: 'Eva' }]);
+});
