@@ -2,8 +2,14 @@ import { createRoot } from 'react-dom/client';
 import './estilos/tokens.css';
 import './estilos/base.css';
 import { AppRaiz } from './AppRaiz.tsx';
+import { TecladoPantalla } from './components/TecladoPantalla.tsx';
 import { instalarDialogosNativos } from './utils/dialogosNativos.ts';
 
 instalarDialogosNativos();
 
-createRoot(document.getElementById('root') as HTMLElement).render(<AppRaiz />);
+createRoot(document.getElementById('root') as HTMLElement).render(
+  <>
+    <AppRaiz />
+    <TecladoPantalla />
+  </>,
+);

@@ -11,6 +11,7 @@ import {
 import { createPortal } from 'react-dom';
 import { alPulsarTecla, usarCapa } from '../utils/capas.ts';
 import { clases } from '../utils/clases.ts';
+import { CLASE_TECLADO } from '../utils/teclado.ts';
 import { Boton } from './Boton.tsx';
 import estilos from './Modal.module.css';
 
@@ -44,8 +45,6 @@ export const alFinal = estilos.alFinal ?? '';
 
 const ENFOCABLES =
   'button:not(:disabled), input:not(:disabled), textarea:not(:disabled), a[href], [tabindex]:not([tabindex="-1"])';
-/** The keyboard serves the fields of a dialog without being part of it. */
-const TECLADO = '.teclado-pantalla';
 
 export function Modal(props: PropsDeModal) {
   const { titulo, alCerrar, alAceptar, ocupado, conCerrar, etiqueta, pie, acciones, children } = props;
@@ -127,8 +126,10 @@ function usarFocoDentro(dialogo: { current: HTMLDivElement | null }, esPrimera: 
     if (!marco.contains(document.activeElement)) {
       (marco.querySelector<HTMLElement>('[data-foco]') ?? marco).focus();
     }
+    // The on-screen keyboard serves the fields of a dialog without being part of it.
     const alEnfocar = ({ target }: FocusEvent) => {
-      const dentro = target instanceof Element && (marco.contains(target) || target.closest(TECLADO));
+      const dentro =
+        target instanceof Element && (marco.contains(target) || target.closest(`.${CLASE_TECLADO}`));
       if (!dentro && esPrimera()) marco.focus();
     };
     document.addEventListener('focusin', alEnfocar);
