@@ -1,3 +1,7 @@
+import type { Cocina, FamiliaCocina, IdCocina } from '../../../comun/tipos/cocina.ts';
+import type { AjustesImpresion, ImpresionPedidos } from '../../../comun/tipos/impresion.ts';
+import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
+import type { ImpresoraWindows } from '../../../comun/tipos/puente.ts';
 import { type Datos, enRuta, type Verbos } from './verbos.ts';
 
 /** One stored option; a secret's value is masked. */
@@ -15,7 +19,7 @@ export const apiAjustes = ({ get, post, put, borrar }: Verbos) => ({
   uploadImage: (archivo: File) => {
     const formulario = new FormData();
     formulario.append('file', archivo);
-    return post('/api/uploads', undefined, { body: formulario });
+    return post<{ path: string }>('/api/uploads', undefined, { body: formulario });
   },
   getRed: () => get('/api/red'),
   abrirFirewall: () => post('/api/red/firewall'),
@@ -23,15 +27,16 @@ export const apiAjustes = ({ get, post, put, borrar }: Verbos) => ({
   generarTokenDispositivos: () => post('/api/red/token'),
   quitarTokenDispositivos: () => borrar('/api/red/token'),
 
-  listarImpresoras: () => get('/api/impresora/listar'),
+  listarImpresoras: () => get<ImpresoraWindows[]>('/api/impresora/listar'),
   probarImpresora: (nombre: string) => post('/api/impresora/probar', { nombre }),
   rutaPlantillaTicket: () => get('/api/impresora/plantilla-ruta'),
-  getImpresionPedidos: () => get('/api/impresion-pedidos'),
-  guardarImpresionPedidos: (tipo: string, datos: Datos) => put(`/api/impresion-pedidos/${tipo}`, datos),
-  getCocinas: () => get<{ id: number; nombre: string; impresora: string; equipo: string }[]>('/api/cocinas'),
-  guardarCocina: (id: number, datos: Datos) => put(`/api/cocinas/${id}`, datos),
-  probarCocina: (id: number) => post(`/api/cocinas/${id}/probar`),
-  getFamiliasCocina: () => get('/api/cocinas/familias'),
+  getImpresionPedidos: () => get<ImpresionPedidos>('/api/impresion-pedidos'),
+  guardarImpresionPedidos: (tipo: TipoPedido, datos: Partial<AjustesImpresion>) =>
+    put(`/api/impresion-pedidos/${tipo}`, datos),
+  getCocinas: () => get<Cocina[]>('/api/cocinas'),
+  guardarCocina: (id: IdCocina, datos: Datos) => put(`/api/cocinas/${id}`, datos),
+  probarCocina: (id: IdCocina) => post(`/api/cocinas/${id}/probar`),
+  getFamiliasCocina: () => get<FamiliaCocina[]>('/api/cocinas/familias'),
   guardarFamiliaCocina: (familia: number | string, datos: Datos) =>
     put(`/api/cocinas/familias/${enRuta(familia)}`, datos),
 });

@@ -1,5 +1,6 @@
 import type { FamiliaCompleta } from '../../../comun/tipos/familia.ts';
 import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
+import type { Insumo } from '../../../comun/tipos/stock.ts';
 import { type Datos, siHay, type Verbos } from './verbos.ts';
 
 export const apiCatalogo = ({ get, post, put, patch, borrar }: Verbos) => ({
@@ -32,9 +33,9 @@ export const apiCatalogo = ({ get, post, put, patch, borrar }: Verbos) => ({
     visible: boolean;
   }) => patch('/api/productos/visible-web', { ids, categoria_id, visible }),
   borradorAlergenos: () => post('/api/productos/borrador-alergenos'),
-  getInsumos: () => get('/api/insumos'),
-  createInsumo: (datos: Datos) => post('/api/insumos', datos),
-  updateInsumo: (id: number, datos: Datos) => put(`/api/insumos/${id}`, datos),
+  getInsumos: () => get<Insumo[]>('/api/insumos'),
+  createInsumo: (datos: Datos) => post<Insumo>('/api/insumos', datos),
+  updateInsumo: (id: number, datos: Datos) => put<Insumo>(`/api/insumos/${id}`, datos),
   deleteInsumo: (id: number) => borrar(`/api/insumos/${id}`),
   reorderInsumos: (orden: number[]) => patch('/api/insumos/reorder', { orden }),
 

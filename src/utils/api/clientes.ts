@@ -1,3 +1,4 @@
+import type { MatrizCanales } from '../../../comun/tipos/canales.ts';
 import type { Cliente } from '../../../comun/tipos/cliente.ts';
 import type { PedidoDeHistorial } from '../../../comun/tipos/pedido.ts';
 import { type Datos, siHay, type Verbos } from './verbos.ts';
@@ -21,8 +22,8 @@ export const apiClientes = ({ get, post, put, borrar }: Verbos) => ({
   eliminarCliente: (id: number) => borrar(`/api/clientes/${id}`),
   buscarClientesFiscal: (texto: string) =>
     get<Cliente[]>(`/api/clientes/fiscal?${new URLSearchParams({ q: texto })}`),
-  getCanales: () => get('/api/canales'),
-  guardarCanales: (datos: Datos) => put('/api/canales', datos),
+  getCanales: () => get<MatrizCanales>('/api/canales'),
+  guardarCanales: (datos: Datos) => put<MatrizCanales>('/api/canales', datos),
   crearCategoriaCumpleanos: () => post('/api/canales/cumpleanos'),
   getCargos: () => get<Cargo[]>('/api/cargos'),
   guardarCargos: (datos: Datos) => put<Cargo[]>('/api/cargos', datos),

@@ -1,5 +1,14 @@
 import type { Camarero } from '../../../comun/tipos/camarero.ts';
-import type { EstadoFichaje, Fichaje, TipoFichaje, UsuarioQueFicha } from '../../../comun/tipos/fichaje.ts';
+import type {
+  CamareroQueFicha,
+  EstadoCamarero,
+  EstadoFichaje,
+  Fichaje,
+  FichajeCamarero,
+  ResumenDeHoras,
+  TipoFichaje,
+  UsuarioQueFicha,
+} from '../../../comun/tipos/fichaje.ts';
 import type { SesionDeUsuario } from '../../../comun/tipos/sesion.ts';
 import type { EstadoSupervisores, TipoPin } from '../../../comun/tipos/supervisores.ts';
 import type { ListaDeUsuarios, UsuarioDetallado } from '../../../comun/tipos/usuario.ts';
@@ -13,7 +22,7 @@ export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
   elevarUsuario: (password: string) =>
     post<{ elevada_hasta: number | string }>('/api/usuarios/elevar', { password }),
   crearPrimerDueno: (datos: Datos) => post<SesionDeUsuario>('/api/usuarios/primer-dueno', datos),
-  getUsuarios: () => get<{ usuarios: UsuarioDetallado[] }>('/api/usuarios'),
+  getUsuarios: () => get<UsuarioDetallado[]>('/api/usuarios'),
   crearUsuario: (datos: Datos) => post('/api/usuarios', datos),
   actualizarUsuario: (id: number, datos: Datos) => put(`/api/usuarios/${id}`, datos),
   bajaUsuario: (id: number) => borrar(`/api/usuarios/${id}`),
@@ -23,7 +32,7 @@ export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
   ponerPinSecundario: (tipo: TipoPin, pin: string) => put(`/api/supervisores/pin/${tipo}`, { pin }),
   quitarPinSecundario: (tipo: TipoPin) => borrar(`/api/supervisores/pin/${tipo}`),
   getCamareros: (bajas = false) => get<{ camareros: Camarero[] }>(`/api/camareros${bajas ? '?bajas=1' : ''}`),
-  crearCamarero: (datos: Datos) => post('/api/camareros', datos),
+  crearCamarero: (datos: Datos) => post<Camarero>('/api/camareros', datos),
   actualizarCamarero: (id: number, datos: Datos) => put(`/api/camareros/${id}`, datos),
   bajaCamarero: (id: number) => borrar(`/api/camareros/${id}`),
   getFichajesLista: () => get<{ requiere: boolean; usuarios: UsuarioQueFicha[] }>('/api/fichajes/lista'),
@@ -33,11 +42,15 @@ export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
       pin,
       tipo,
     }),
-  getFichajes: (filtros: Filtros) => get(`/api/fichajes${noVacios(filtros)}`),
-  getFichajesCamareros: () => get('/api/fichajes/camareros/estado'),
-  ficharCamarero: (codigo: string) => post('/api/fichajes/camareros/fichar', { codigo }),
-  getRegistroFichajesCamareros: (filtros: Filtros) => get(`/api/fichajes/camareros${noVacios(filtros)}`),
-  getCodigoSugeridoCamarero: () => get('/api/fichajes/camareros/codigo-sugerido'),
+  getFichajes: (filtros: Filtros) => get<Fichaje[]>(`/api/fichajes${noVacios(filtros)}`),
+  getFichajesCamareros: () => get<{ camareros: CamareroQueFicha[] }>('/api/fichajes/camareros/estado'),
+  ficharCamarero: (codigo: string) =>
+    post<{ fichaje: FichajeCamarero; estado: EstadoCamarero }>('/api/fichajes/camareros/fichar', { codigo }),
+  getRegistroFichajesCamareros: (filtros: Filtros) =>
+    get<{ fichajes: (FichajeCamarero & { equipo_nombre: string | null })[]; resumen: ResumenDeHoras }>(
+      `/api/fichajes/camareros${noVacios(filtros)}`,
+    ),
+  getCodigoSugeridoCamarero: () => get<{ codigo: string | null }>('/api/fichajes/camareros/codigo-sugerido'),
   ponerCodigoCamarero: (camarero: number, codigo: string) =>
     put(`/api/fichajes/camareros/${camarero}/codigo`, { codigo }),
   quitarCodigoCamarero: (camarero: number) => borrar(`/api/fichajes/camareros/${camarero}/codigo`),

@@ -1,22 +1,27 @@
 import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
+import type { FichaProveedor, Proveedor } from '../../../comun/tipos/proveedor.ts';
+import type { ArticuloDeInventario, OpcionSinArticulo } from '../../../comun/tipos/stock.ts';
 import { type Datos, enRuta, siHay, type Verbos } from './verbos.ts';
 
 export const apiStock = ({ get, post, put, patch, borrar }: Verbos) => ({
   ajustarStockProducto: (id: number, ajuste: number) =>
     patch<ProductoCompleto>(`/api/productos/${id}/stock`, { ajuste }),
-  getArticulos: (todos = false) => get(`/api/inventario/articulos${todos ? '?productos=todos' : ''}`),
+  getArticulos: (todos = false) =>
+    get<ArticuloDeInventario[]>(`/api/inventario/articulos${todos ? '?productos=todos' : ''}`),
   actualizarArticulo: (nombre: string, datos: Datos) =>
     patch(`/api/inventario/articulos/${enRuta(nombre)}`, datos),
   crearArticulos: (nombres: string[], unidad = 'ud') =>
     post('/api/inventario/articulos', { nombres, unidad }),
   vincularOpciones: (nombres: string[], articulo: string) =>
     post('/api/inventario/opciones-articulo', { nombres, articulo }),
-  getOpcionesSinArticulo: () => get('/api/inventario/opciones-sin-articulo'),
-  getSinGestion: () => get('/api/inventario/sin-gestion'),
+  getOpcionesSinArticulo: () => get<OpcionSinArticulo[]>('/api/inventario/opciones-sin-articulo'),
+  getSinGestion: () => get<{ activo: boolean }>('/api/inventario/sin-gestion'),
   ponerSinGestion: (activo: boolean) => put('/api/inventario/sin-gestion', { activo }),
   getProveedores: ({ todos, desde, hasta }: { todos?: boolean; desde?: string; hasta?: string } = {}) =>
-    get(`/api/proveedores${siHay({ todos: todos && 1, desde, hasta: desde && (hasta || desde) })}`),
-  getProveedor: (id: number) => get(`/api/proveedores/${id}`),
+    get<{ proveedores: Proveedor[] }>(
+      `/api/proveedores${siHay({ todos: todos && 1, desde, hasta: desde && (hasta || desde) })}`,
+    ),
+  getProveedor: (id: number) => get<FichaProveedor>(`/api/proveedores/${id}`),
   crearProveedor: (datos: Datos) => post('/api/proveedores', datos),
   actualizarProveedor: (id: number, datos: Datos) => put(`/api/proveedores/${id}`, datos),
   bajaProveedor: (id: number) => borrar(`/api/proveedores/${id}`),
