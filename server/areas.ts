@@ -2,15 +2,21 @@
 import type { Express, Router } from 'express';
 import type { Server as ServidorIo } from 'socket.io';
 import type { Base } from './db/sqlite.ts';
+import { iniciarReintentos } from './jobs/retryImpresiones.ts';
+import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { camarerosRouter } from './routes/camareros.ts';
 import { canalesRouter } from './routes/canales.ts';
 import { categoriasRouter } from './routes/categorias.ts';
+import { cocinasRouter } from './routes/cocinas.ts';
 import { configRouter } from './routes/config.ts';
 import { fichajesRouter } from './routes/fichajes.ts';
 import { fichajesCamarerosRouter } from './routes/fichajesCamareros.ts';
+import { impresionPedidosRouter } from './routes/impresionPedidos.ts';
+import { impresoraRouter } from './routes/impresora.ts';
 import { insumosRouter } from './routes/insumos.ts';
 import { inventarioRouter } from './routes/inventario.ts';
 import { pedidosRouter } from './routes/pedidos.ts';
+import { pedidosImpresionRouter } from './routes/pedidosImpresion.ts';
 import { pedidosLineasRouter } from './routes/pedidosLineas.ts';
 import { productosRouter } from './routes/productos.ts';
 import { proveedoresRouter } from './routes/proveedores.ts';
@@ -18,6 +24,12 @@ import { redRouter } from './routes/red.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
+import { imprimirPendientes } from './services/cocinas/anadidosCocina.ts';
+import { adjuntarCocinas, cocinasPorImprimir } from './services/cocinas/cocinasDePedido.ts';
+import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
+import { imprimirAlEntrar, imprimirAlPreparar } from './services/impresion/momentosImpresion.ts';
+import { ticketAlCrear } from './services/impresion/politicaImpresion.ts';
+import { enganchar } from './services/pedidos/enganches.ts';
 import { getPedidoCompleto } from './services/pedidos/pedidoCompleto.ts';
 
 export interface Servidor {
@@ -36,11 +48,15 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/inventario', inventarioRouter],
   ['/api/pedidos', pedidosRouter],
   ['/api/pedidos', pedidosLineasRouter],
+  ['/api/pedidos', pedidosImpresionRouter],
   ['/api/proveedores', proveedoresRouter],
   ['/api/config', configRouter],
   // The same routes under the name that the mobile app uses.
   ['/api/configuracion', configRouter],
   ['/api/uploads', uploadsRouter],
+  ['/api/impresora', impresoraRouter],
+  ['/api/cocinas', cocinasRouter],
+  ['/api/impresion-pedidos', impresionPedidosRouter],
   ['/api/canales', canalesRouter],
   ['/api/red', redRouter],
   ['/api/supervisores', supervisoresRouter],
@@ -50,8 +66,19 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/camareros', camarerosRouter],
 ];
 
+// What orders use of the areas that build on them.
+enganchar({ adjuntarCocinas, cocinasPorImprimir, imprimirPendientes });
+enganchar({ ticketAlCrear, imprimirAlEntrar, imprimirAlPreparar });
+
 /** Periodic work and links between areas. What a starter returns is called when the server closes. */
-export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undefined)[] = [];
+export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undefined)[] = [
+  ({ dataDir }) => {
+    fijarCarpetaDatos(dataDir);
+    return undefined;
+  },
+  ({ app, db, io }) => iniciarReintentos(db, io, () => app.get('port')),
+  ({ db, io }) => iniciarReintentosNotificaciones(db, io),
+];
 
 /** Routes whose answer is built from what their work returned; the others answer that very record. */
 export const respuestas: readonly (readonly [prefijo: string, (db: Base, resultado: unknown) => unknown])[] =

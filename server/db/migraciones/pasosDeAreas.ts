@@ -1,5 +1,6 @@
 // The areas' own steps at every opening, in the order in which they must run. Tables and columns come from
 // schema.sql; a step here makes triggers or changes data once.
+import { asegurarFamiliasPorCocina } from '../../services/cocinas/familiasCocina.ts';
 import {
   asegurarEsquema as asegurarGestion,
   asegurarTriggersGestion,
@@ -28,6 +29,7 @@ export const PASOS_DE_AREAS: Paso[] = [
   asegurarFichajesDeCamareros,
   asegurarFichajes,
   asegurarTriggersReparto,
+  asegurarFamiliasPorCocina,
   asegurarCategorias,
   // Last: it needs every column of the stock.
   asegurarSinInventario,

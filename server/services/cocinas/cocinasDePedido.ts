@@ -1,0 +1,92 @@
+// Which kitchen prepares each line of an order, and which kitchens get a ticket for it.
+
+import { clave } from '../../../comun/nombres.ts';
+import type { Cocina } from '../../../comun/tipos/cocina.ts';
+import type { DatosDeProducto, TipoPedido } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { getPolitica } from '../impresion/politicaImpresion.ts';
+import { datosDeProductos } from '../pedidos/pedidoCompleto.ts';
+import { NOMBRE_PRODUCTO_VOZ as PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
+import { getCocinas } from './cocinasService.ts';
+import { cocinasParaDetallar, esInterna, type LineaDeComanda, tienePapeles } from './sigue.ts';
+
+type Linea = DatosDeProducto & { notas: string | null };
+type LineaConCocina = Linea & { cocina: number | null; cocina_prestada?: boolean };
+
+/** A dish that the free text of a phone order may name. */
+interface CandidataDeVoz {
+  norm: string;
+  cocina: number;
+}
+
+const MIN_NOMBRE_DE_VOZ = 3;
+
+/** Sets the kitchen of every line and the kitchens of every order. Settings are read once, if at all. */
+export function adjuntarCocinas(
+  db: Base,
+  pedidos: { tipo: TipoPedido; items: LineaConCocina[]; cocinas: number[] }[],
+): void {
+  let candidatas: CandidataDeVoz[] | undefined;
+  let conImpresora: Cocina[] | undefined;
+  for (const pedido of pedidos) {
+    const { tipo, items } = pedido;
+    for (const linea of items) {
+      if (esDeVoz(linea)) candidatas ??= productosConCocina(db);
+      linea.cocina = cocinaDeItem(linea, candidatas);
+    }
+    const cocinas = new Set(items.flatMap((linea) => (esInterna(linea) ? [] : (linea.cocina ?? []))));
+    const sueltas = tipo === 'mesa' ? [] : items.filter(sePresta);
+    if (sueltas.length) {
+      conImpresora ??= cocinasConImpresora(db);
+      const destino = conImpresora.find(({ id }) => cocinas.has(id)) ?? conImpresora[0];
+      if (destino) {
+        for (const linea of sueltas) Object.assign(linea, { cocina: destino.id, cocina_prestada: true });
+        cocinas.add(destino.id);
+      }
+    }
+    for (const id of cocinasParaDetallar(items, cocinas, tipo)) cocinas.add(id);
+    pedido.cocinas = [...cocinas].sort();
+  }
+}
+
+/** Orders that leave the house are packed in one place, so a kitchen takes their drinks along. */
+const sePresta = (linea: LineaDeComanda): boolean =>
+  linea.cocina === null && !linea.producto_sin_cocina && !esInterna(linea) && !tienePapeles(linea);
+
+/** The line's own kitchen. The free text of a phone order goes to the kitchen of the first dish it names. */
+export function cocinaDeItem(linea: Linea, candidatas: readonly CandidataDeVoz[] = []): number | null {
+  if (!esDeVoz(linea)) return linea.producto_cocina;
+  const texto = clave(linea.notas);
+  return candidatas.find(({ norm }) => texto.includes(norm))?.cocina ?? null;
+}
+
+const esDeVoz = ({ producto_cocina, producto_nombre }: Linea): boolean =>
+  producto_cocina === null && producto_nombre === PRODUCTO_VOZ;
+
+/** Longest names first, so that a dish wins over another one whose name it contains. */
+export function productosConCocina(db: Base): CandidataDeVoz[] {
+  const ids = db.sql.all<{ id: number }>`SELECT id FROM productos WHERE eliminado = 0 ORDER BY id`;
+  const productos = datosDeProductos(
+    db,
+    ids.map(({ id }) => id),
+  );
+  return ids
+    .flatMap(({ id }) => {
+      const { producto_nombre = '', producto_cocina = null } = productos.get(id) ?? {};
+      const norm = clave(producto_nombre);
+      return producto_cocina === null || norm.length < MIN_NOMBRE_DE_VOZ || producto_nombre === PRODUCTO_VOZ
+        ? []
+        : [{ norm, cocina: producto_cocina }];
+    })
+    .sort((a, b) => b.norm.length - a.norm.length);
+}
+
+/** Kitchens that print orders of this type by themselves at some moment. */
+export function cocinasPorImprimir(db: Base, tipo: TipoPedido): number[] {
+  const { cocinasCuando } = getPolitica(db, tipo);
+  return cocinasConImpresora(db)
+    .filter(({ id }) => cocinasCuando[id] !== 'no')
+    .map(({ id }) => id);
+}
+
+const cocinasConImpresora = (db: Base): Cocina[] => getCocinas(db).filter(({ impresora }) => impresora);

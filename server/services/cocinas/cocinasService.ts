@@ -1,0 +1,54 @@
+// The restaurant has two kitchens. Each has a name, a printer and the device that holds the printer.
+import type { Cocina, IdCocina } from '../../../comun/tipos/cocina.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { idDeTerminal } from '../caja/equiposService.ts';
+import { getConfig, setConfig } from '../config/configService.ts';
+import { leerTerminal } from '../red/terminalesService.ts';
+
+export const COCINAS: readonly IdCocina[] = [1, 2];
+
+const MAX_NOMBRE = 40;
+
+export const getCocinas = (db: Base): Cocina[] => COCINAS.map((id) => leerCocina(db, id));
+
+function leerCocina(db: Base, id: IdCocina): Cocina {
+  const leer = (campo: string): string => getConfig(db, `cocina${id}_${campo}`)?.trim() ?? '';
+  return {
+    id,
+    nombre: leer('nombre') || `Cocina ${id}`,
+    impresora: leer('impresora'),
+    equipo: leer('equipo') || 'principal',
+  };
+}
+
+/** Only the given fields change; an empty name goes back to the default one. */
+export function guardarCocina(
+  db: Base,
+  cocina: unknown,
+  cambios: { nombre?: unknown; impresora?: unknown; equipo?: unknown },
+): Cocina {
+  const id = exigirCocina(cocina);
+  return transaccion(db, () => {
+    const guardar = (campo: string, valor: string) => setConfig(db, `cocina${id}_${campo}`, valor);
+    if (cambios.nombre !== undefined) guardar('nombre', recortar(cambios.nombre).slice(0, MAX_NOMBRE));
+    if (cambios.impresora !== undefined) guardar('impresora', recortar(cambios.impresora));
+    if (cambios.equipo !== undefined) guardar('equipo', equipoParaGuardar(db, recortar(cambios.equipo)));
+    return leerCocina(db, id);
+  });
+}
+
+export function exigirCocina(valor: unknown): IdCocina {
+  const id = COCINAS.find((cocina) => cocina === Number(valor));
+  if (!id) throw fallo('La cocina debe ser 1 o 2', 400);
+  return id;
+}
+
+const recortar = (valor: unknown): string => String(valor ?? '').trim();
+
+function equipoParaGuardar(db: Base, equipo: string): string {
+  if (!equipo || equipo === 'principal') return '';
+  const id = idDeTerminal(equipo);
+  if (!id || !leerTerminal(db, id)) throw fallo('Ese equipo no existe', 400);
+  return `t${id}`;
+}

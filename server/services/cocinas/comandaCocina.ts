@@ -1,0 +1,206 @@
+// The kitchen ticket: what one kitchen has to prepare for an order. It shows no prices and no phone number.
+import { textoAlergias } from '../../../comun/alergenos.ts';
+import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { fechaDeUtc, ymdLocal } from '../../utils/fechas.ts';
+import { alergiasDePedido } from '../catalogo/alergenosService.ts';
+import * as escpos from '../impresion/escpos.ts';
+import { formatearModificaciones, tipoPedido } from '../impresion/plantillaTicket.ts';
+import { NOMBRE_PRODUCTO_VOZ as PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
+import { modificacionesDeCocina } from './modificacionesCocina.ts';
+import { esInterna, type LineaDeComanda, restoDeComanda, rolEnSigue, sinCocinaConAjustes } from './sigue.ts';
+
+export type LineaImpresa = LineaDeComanda &
+  Pick<LineaPedido, 'cantidad' | 'notas' | 'producto_familia_orden' | 'partes_extra'>;
+
+export type PedidoDeComanda = Pick<
+  PedidoCompleto,
+  | 'id'
+  | 'numero_dia'
+  | 'tipo'
+  | 'mesa_numero'
+  | 'evento'
+  | 'evento_nombre'
+  | 'avisador'
+  | 'direccion'
+  | 'alergias'
+  | 'created_at'
+> & { cliente?: { nombre: string | null }; items: LineaImpresa[]; items_anulados: LineaImpresa[] };
+
+export interface OpcionesDeComanda {
+  /** Without an id: the bar's copy. */
+  cocina: { id: number | null; nombre: string };
+  nombreLocal?: string;
+  /** One more large row under the kitchen's name. */
+  titulo?: string;
+  /** Every line counts as this kitchen's own. */
+  todoGrande?: boolean;
+  /** Printed in place of the order's creation. */
+  fecha?: Date;
+  conAnulados?: boolean;
+}
+
+// Characters that fit on 80 mm paper, less a few: a printer that breaks a row by itself cuts words.
+const ANCHO_NORMAL = 46;
+/** Font B at double size. */
+const ANCHO_GRANDE = 30;
+const ANCHO_ALERGIAS = 22;
+const SANGRIA = 3;
+const SEPARADOR = '-'.repeat(48);
+const TITULO_RESTO = 'sigue, sigue';
+
+// Dots, 8 to the millimetre. Never 10: print filters take that byte for a line feed.
+const HUECO_MODIFICACIONES = 20;
+const HUECO_ENTRE_MODIFICACIONES = 14;
+
+export function construirComandaCocina(pedido: PedidoDeComanda, opciones: OpcionesDeComanda): Buffer {
+  const { propias, hayResto, resto } = repartirLineas(pedido, opciones);
+  return Buffer.concat([
+    escpos.iniciar(),
+    escpos.seleccionarCodepage(),
+    escpos.centrar(true),
+    ...cabecera(pedido, opciones),
+    escpos.centrar(false),
+    ...escribirProductos(propias, true),
+    ...(hayResto
+      ? [
+          renglon(SEPARADOR),
+          escpos.centrar(true),
+          ...grande(TITULO_RESTO),
+          escpos.centrar(false),
+          renglon(),
+          ...escribirProductos(resto, false),
+        ]
+      : []),
+    escpos.avanzar(4),
+    escpos.cortar(),
+  ]);
+}
+
+function repartirLineas(pedido: PedidoDeComanda, opciones: OpcionesDeComanda) {
+  const { cocina, todoGrande = false, conAnulados = false } = opciones;
+  const esPropia = (linea: LineaImpresa) => !esInterna(linea) && (todoGrande || linea.cocina === cocina.id);
+  const anuladas = conAnulados ? pedido.items_anulados : [];
+  const propias = [
+    ...pedido.items.filter(esPropia).toSorted(porFamilia),
+    ...anuladas.filter(esPropia).toSorted(porFamilia).map(marcarAnulada),
+  ];
+  if (todoGrande || cocina.id === null) return { propias, hayResto: false, resto: [] };
+  const { id } = cocina;
+  const { haySigue, detallados } = restoDeComanda(pedido.items, id, pedido.tipo);
+  const anuladasDetalladas = anuladas
+    .filter((linea) => sinCocinaConAjustes(linea) && rolEnSigue(linea, id, pedido.tipo) === 'detalle')
+    .map(marcarAnulada);
+  return {
+    propias,
+    hayResto: haySigue || anuladasDetalladas.length > 0,
+    resto: [...detallados, ...anuladasDetalladas].toSorted(
+      (una, otra) => (una.cocina ?? Infinity) - (otra.cocina ?? Infinity) || porFamilia(una, otra),
+    ),
+  };
+}
+
+const porFamilia = (una: LineaImpresa, otra: LineaImpresa): number =>
+  una.producto_familia_orden - otra.producto_familia_orden;
+
+const marcarAnulada = (linea: LineaImpresa): LineaImpresa => ({
+  ...linea,
+  producto_nombre: `${linea.producto_nombre} - ANULADO`,
+});
+
+function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha }: OpcionesDeComanda) {
+  const { numero_dia, id, avisador, cliente, direccion, created_at } = pedido;
+  const local = nombreLocal?.trim().toUpperCase();
+  const tipo = tipoPedido(pedido);
+  const momento = fecha ?? fechaDeUtc(created_at);
+  const dia = ymdLocal(momento).split('-').reverse().join('/');
+  const destino = [cliente?.nombre, direccion].flatMap((dato) => escpos.envolver(dato ?? '', ANCHO_NORMAL));
+  const alergias = alergiasDePedido(pedido);
+  return [
+    ...(local ? [renglon(local)] : []),
+    escpos.texto('Pedido Nº '),
+    ...grande(String(numero_dia ?? id)),
+    ...(avisador ? [escpos.texto('AV: '), ...grande(String(avisador))] : []),
+    ...(tipo ? enNegrita([tipo]) : []),
+    renglon(`${dia} ${momento.toTimeString().slice(0, 5)}`),
+    ...(destino.length ? [renglon(), ...enNegrita(destino)] : []),
+    renglon(),
+    ...(alergias.length
+      ? [...grande(...escpos.envolver(`ALERGIA: ${textoAlergias(alergias)}`, ANCHO_ALERGIAS)), renglon()]
+      : []),
+    ...grande(cocina.nombre.toUpperCase(), ...(titulo ? [titulo] : [])),
+    renglon(),
+  ];
+}
+
+const renglon = (contenido = ''): Buffer => escpos.texto(`${contenido}\n`);
+
+const enNegrita = (renglones: string[]): Buffer[] => [
+  escpos.negrita(true),
+  ...renglones.map(renglon),
+  escpos.negrita(false),
+];
+
+const grande = (...renglones: string[]): Buffer[] => [
+  escpos.negrita(true),
+  escpos.tamanoTexto(true),
+  ...renglones.map(renglon),
+  escpos.tamanoTexto(false),
+  escpos.negrita(false),
+];
+
+interface Fila {
+  texto: string;
+  /** Paper to feed before it, so that each modification stands apart. */
+  hueco?: number;
+}
+
+/** The block stands in the middle of the paper as a whole: its quantities stay aligned. */
+function escribirProductos(lineas: LineaImpresa[], conNegrita: boolean): Buffer[] {
+  if (!lineas.length) return [];
+  const filas = lineas.flatMap((linea) => [...filasDeLinea(linea), { texto: '' }]);
+  const masLarga = Math.max(...filas.map(({ texto }) => texto.length));
+  const margen = ' '.repeat(Math.max(0, Math.floor((ANCHO_GRANDE - masLarga) / 2)));
+  // Chosen again for each row, so that none can come out in another size.
+  const letra = [escpos.fuenteB(true), escpos.negrita(conNegrita), escpos.tamanoTexto(true)];
+  return [
+    ...filas.flatMap(({ texto, hueco }) => [
+      ...(hueco ? [escpos.avanzarPuntos(hueco)] : []),
+      ...(texto ? [...letra, renglon(margen + texto)] : [renglon()]),
+    ]),
+    escpos.tamanoTexto(false),
+    escpos.negrita(false),
+    escpos.fuenteB(false),
+  ];
+}
+
+function filasDeLinea(linea: LineaImpresa): Fila[] {
+  const esDeVoz = linea.producto_nombre === PRODUCTO_VOZ;
+  const nombre = escpos
+    .envolver(lineaDeItem(esDeVoz ? linea : { ...linea, notas: null }), ANCHO_GRANDE - 1, {
+      sangria: ' '.repeat(SANGRIA),
+    })
+    // Wrapping makes one blank of two: the second one after the quantity comes now.
+    .map((texto, i): Fila => ({ texto: i ? texto : texto.replace(' ', '  ') }));
+  const modificaciones = esDeVoz ? [] : modificacionesDeCocina(linea.notas, linea.partes_extra);
+  return [
+    ...nombre,
+    ...modificaciones.flatMap(({ texto, sangria }, cual) =>
+      escpos.envolver(texto, ANCHO_GRANDE - sangria, { sangria: ' ' }).map(
+        (trozo, i): Fila => ({
+          texto: ' '.repeat(sangria) + trozo,
+          ...(i ? {} : { hueco: cual ? HUECO_ENTRE_MODIFICACIONES : HUECO_MODIFICACIONES }),
+        }),
+      ),
+    ),
+  ];
+}
+
+/** A line in one row: «1 Pizza margarita (sin cebolla)». A phone order's is its free text. */
+export const lineaDeItem = ({
+  cantidad,
+  producto_nombre,
+  notas,
+}: Pick<LineaImpresa, 'cantidad' | 'producto_nombre' | 'notas'>): string =>
+  producto_nombre === PRODUCTO_VOZ
+    ? `${cantidad} ${notas || producto_nombre}`
+    : `${cantidad} ${producto_nombre}${formatearModificaciones(notas)}`;

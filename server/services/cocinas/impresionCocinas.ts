@@ -1,0 +1,132 @@
+// The ticket of each kitchen for a whole order. Each kitchen has its own print row, so that a printer that
+// fails is tried again without repeating the others.
+import type { Server as ServidorIo } from 'socket.io';
+import type { Cocina, EstadoComanda, IdCocina } from '../../../comun/tipos/cocina.ts';
+import type { ImpresionCocina } from '../../../comun/tipos/pedido.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
+import { enFila } from '../../utils/enFila.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { crearDestino, probarEn } from '../impresion/destinoImpresion.ts';
+import { getPolitica } from '../impresion/politicaImpresion.ts';
+import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { nombreLocal } from '../red/terminalesService.ts';
+import { exigirCocina, getCocinas } from './cocinasService.ts';
+import { construirComandaCocina, type OpcionesDeComanda, type PedidoDeComanda } from './comandaCocina.ts';
+
+interface OpcionesDeImpresion {
+  /** By hand: again, once, whatever the policy says, with the voided lines. */
+  forzar?: boolean;
+  soloCocina?: number;
+  /** The kitchens whose moment it is; without a list, all that the policy lets print. */
+  cocinas?: readonly number[];
+}
+
+/** Settles when every kitchen has ended; a printer's failure stays in that kitchen's row. */
+export async function intentarImprimirCocinas(
+  db: Base,
+  io: ServidorIo,
+  pedidoId: number,
+  { forzar = false, soloCocina, cocinas }: OpcionesDeImpresion = {},
+): Promise<void> {
+  const pedido = getPedidoCompleto(db, pedidoId);
+  if (!pedido) return;
+  // A counter order that waits for its payment prints by hand; one of the mobile app never does.
+  if (pedido.cocina_retenida && !(forzar && pedido.origen === 'tpv')) return;
+  const { cocinasCuando, cocinasCopias } = getPolitica(db, pedido.tipo);
+  const imprimen = getCocinas(db).filter(
+    ({ id, impresora }) =>
+      impresora &&
+      pedido.cocinas.includes(id) &&
+      (soloCocina === undefined || soloCocina === id) &&
+      (cocinas ? cocinas.includes(id) : forzar || cocinasCuando[id] !== 'no'),
+  );
+  for (const { id } of imprimen) {
+    db.sql.run`INSERT OR IGNORE INTO impresiones_cocina (pedido_id, cocina) VALUES (${pedidoId}, ${id})`;
+  }
+  const copias = forzar ? 1 : cocinasCopias;
+  const intentos = await Promise.all(
+    imprimen.map((cocina) =>
+      enTurno(db, pedidoId, cocina.id, () => intentar(db, io, pedidoId, cocina, { forzar, copias })),
+    ),
+  );
+  if (intentos.includes(true)) io.emit('pedido:actualizado', getPedidoCompleto(db, pedidoId));
+}
+
+/** One ticket at a time for each order and kitchen, so that they come out in the order of what happened. */
+export const enTurno = <T>(db: Base, pedidoId: number, cocina: IdCocina, trabajo: () => Promise<T>) =>
+  enFila(db, `comanda:${pedidoId}:${cocina}`, trabajo);
+
+/** False when there was nothing left to print. */
+async function intentar(
+  db: Base,
+  io: ServidorIo,
+  pedidoId: number,
+  cocina: Cocina,
+  { forzar, copias }: { forzar: boolean; copias: number },
+): Promise<boolean> {
+  if (!forzar && yaImpresa(db, pedidoId, cocina.id)) return false;
+  const pedido = getPedidoCompleto(db, pedidoId);
+  if (!pedido) return false;
+  const { id, impresora } = cocina;
+  // This ticket tells everything: the units added until now need none of their own.
+  const propias = pedido.items.filter((linea) => linea.cocina === id).map((linea) => linea.id);
+  db.sql.run`UPDATE items_pedido SET pendiente_cocina = 0
+    WHERE id IN (SELECT value FROM json_each(${lista(propias)})) AND pendiente_cocina > 0`;
+  try {
+    await imprimirEnCocina(db, io, cocina, pedido, { conAnulados: forzar }, copias);
+    db.sql.run`UPDATE impresiones_cocina SET estado = 'enviado', ultimo_error = NULL,
+      impresora_nombre = ${impresora}, updated_at = datetime('now')
+      WHERE pedido_id = ${pedidoId} AND cocina = ${id}`;
+  } catch (error) {
+    db.sql.run`UPDATE impresiones_cocina SET estado = 'error', intentos = intentos + 1,
+      ultimo_error = ${(error as Error).message}, impresora_nombre = ${impresora}, updated_at = datetime('now')
+      WHERE pedido_id = ${pedidoId} AND cocina = ${id}`;
+  }
+  return true;
+}
+
+export const yaImpresa = (db: Base, pedidoId: number, cocina: IdCocina): boolean =>
+  db.sql.get`SELECT 1 FROM impresiones_cocina
+    WHERE pedido_id = ${pedidoId} AND cocina = ${cocina} AND estado = 'enviado'` !== undefined;
+
+/** Fails with the printer's failure. */
+export async function imprimirEnCocina(
+  db: Base,
+  io: ServidorIo,
+  cocina: Cocina,
+  pedido: PedidoDeComanda,
+  opciones: Omit<OpcionesDeComanda, 'cocina' | 'nombreLocal'>,
+  copias = 1,
+): Promise<void> {
+  const destino = crearDestino(db, io, cocina.equipo);
+  const comanda = construirComandaCocina(pedido, { ...opciones, cocina, nombreLocal: nombreLocal(db) });
+  await destino.comprobar(cocina.impresora);
+  for (let copia = 0; copia < copias; copia++) await destino.imprimir(cocina.impresora, comanda);
+}
+
+/** How it went in each kitchen that the order concerns. */
+export function estadoComandasCocina(db: Base, pedidoId: number): EstadoComanda[] {
+  const pedido = getPedidoCompleto(db, pedidoId);
+  if (!pedido) return [];
+  return getCocinas(db)
+    .filter(({ id }) => pedido.cocinas.includes(id))
+    .map(({ id, nombre, impresora }) => ({
+      cocina: id,
+      nombre,
+      ...(impresora
+        ? estadoDe(pedido.impresiones_cocina.find(({ cocina }) => cocina === id))
+        : { estado: 'sin_impresora', error: null }),
+    }));
+}
+
+const estadoDe = (fila?: ImpresionCocina): Pick<EstadoComanda, 'estado' | 'error'> => ({
+  estado: fila?.estado ?? 'pendiente',
+  error: fila?.ultimo_error ?? null,
+});
+
+export async function probarCocina(db: Base, io: ServidorIo, cocina: unknown): Promise<void> {
+  const id = exigirCocina(cocina);
+  const { nombre, impresora, equipo } = getCocinas(db).find((otra) => otra.id === id) as Cocina;
+  if (!impresora) throw fallo(`${nombre} no tiene ninguna impresora seleccionada`, 400);
+  await probarEn(crearDestino(db, io, equipo), impresora);
+}
