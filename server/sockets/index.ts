@@ -1,15 +1,8 @@
-// The registry of connected terminals: the way to reach one terminal alone.
-import type { Server, Socket } from 'socket.io';
+// Who is connected: each terminal keeps one connection of its own, its latest.
+import type { Server } from 'socket.io';
 import type { Base } from '../db/sqlite.ts';
+import { equiposConectados } from '../services/red/equiposConectados.ts';
 import { retirarDuplicados } from '../services/red/terminalesService.ts';
-
-export type EquiposConectados = Map<string, Socket>;
-
-export function equiposConectados(io: Server): EquiposConectados {
-  const servidor = io as Server & { equiposConectados?: EquiposConectados };
-  servidor.equiposConectados ??= new Map();
-  return servidor.equiposConectados;
-}
 
 export function attachSockets(io: Server, db?: Base): void {
   const conectados = equiposConectados(io);

@@ -1,0 +1,19 @@
+// Tries again the ready notices that did not reach their customer.
+import type { Server as ServidorIo } from 'socket.io';
+import type { Base } from '../db/sqlite.ts';
+import { enganches } from '../services/pedidos/enganches.ts';
+import { cadaCierto } from '../utils/segundoPlano.ts';
+
+/** Failed attempts after which only a person tries again. */
+export const MAX_INTENTOS = 5;
+
+export const iniciarReintentosNotificaciones = (
+  db: Base,
+  io: ServidorIo,
+  { intervaloMs = 60_000 } = {},
+): (() => void) =>
+  cadaCierto('notificacion', intervaloMs, async () => {
+    const pedidos = db.sql.all<{ pedido_id: number }>`SELECT DISTINCT pedido_id FROM notificaciones
+      WHERE estado IN ('pendiente', 'error') AND intentos < ${MAX_INTENTOS}`;
+    for (const { pedido_id: id } of pedidos) await enganches.intentarNotificar?.(db, io, id);
+  });

@@ -1,0 +1,50 @@
+// The customer ticket's layout is a text file that the owner may edit; nothing of it is kept in memory.
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { PLANTILLA_POR_DEFECTO, PLANTILLAS_POR_DEFECTO_ANTERIORES } from './plantillasPorDefecto.ts';
+
+const ARCHIVO = 'ticket-plantilla.txt';
+const RAIZ = join(import.meta.dirname, '../../..');
+
+/** An installed program carries the built screens but not their sources, and an update replaces its files. */
+const estaInstalado = (raiz: string): boolean => !existsSync(join(raiz, 'src'));
+
+export function elegirRutaPlantilla({
+  raiz = RAIZ,
+  carpetaDatos,
+}: {
+  /** The program's own folder. */
+  raiz?: string;
+  carpetaDatos?: string;
+} = {}): string {
+  return join(carpetaDatos && estaInstalado(raiz) ? carpetaDatos : raiz, ARCHIVO);
+}
+
+let ruta = elegirRutaPlantilla();
+
+export const rutaPlantilla = (): string => ruta;
+
+export function fijarCarpetaDatos(carpetaDatos?: string): void {
+  ruta = elegirRutaPlantilla(carpetaDatos ? { carpetaDatos } : {});
+}
+
+/** The text of the file; a missing one is created, and one that nobody edited follows the current default. */
+export function leerPlantilla(archivo = ruta): string {
+  if (!existsSync(archivo)) return escribir(archivo, 'crear');
+  const actual = readFileSync(archivo, 'utf8');
+  const sinEditar = normalizarPlantilla(actual);
+  const esAnterior = PLANTILLAS_POR_DEFECTO_ANTERIORES.some((p) => normalizarPlantilla(p) === sinEditar);
+  return esAnterior ? escribir(archivo, 'actualizar') : actual;
+}
+
+export const normalizarPlantilla = (texto: string): string => texto.replaceAll('\r\n', '\n').trimEnd();
+
+function escribir(archivo: string, accion: 'crear' | 'actualizar'): string {
+  try {
+    mkdirSync(dirname(archivo), { recursive: true });
+    writeFileSync(archivo, PLANTILLA_POR_DEFECTO);
+  } catch (error) {
+    console.error(`[plantilla] no se pudo ${accion} la plantilla del ticket:`, (error as Error).message);
+  }
+  return PLANTILLA_POR_DEFECTO;
+}

@@ -1,0 +1,221 @@
+// What each placeholder of the customer ticket stands for. Prices already hold their VAT.
+import { eurosSinSimbolo } from '../../../comun/dinero.ts';
+import { sinImporte } from '../../../comun/extras.ts';
+import type { LineaAnulada, LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { fechaDeUtc, ymdLocal } from '../../utils/fechas.ts';
+import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
+import { importesDescuento, PORCENTAJE_CONSUMO, precioDeCarta } from '../pedidos/consumoPersonal.ts';
+import { NOMBRE_PRODUCTO_COSTE_EXTRA, NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
+import { alinear, envolver } from './escpos.ts';
+
+export interface DatosTicket {
+  nombreLocal?: string | null;
+  /** VAT rate of the products that have none of their own. */
+  ivaPorcentaje?: number;
+  nif?: string;
+  direccionLocal?: string;
+  /** Number of the order's invoice. */
+  factura?: string;
+  facturaEtiqueta?: string;
+  conAnulados?: boolean;
+}
+
+const ANCHO_TICKET = 48;
+const ANCHO_CANT = 4;
+const ANCHO_IMPORTE = 7;
+const ANCHO_DESCRIPCION = ANCHO_TICKET - ANCHO_CANT - 2 * ANCHO_IMPORTE - 3;
+
+const importeConEuro = (centimos: number): string => `${eurosSinSimbolo(centimos)} €`;
+const importeConLetras = (centimos: number): string => `${eurosSinSimbolo(centimos)} EUR`;
+const renglon = (izquierda: string, centimos: number, ancho = ANCHO_TICKET): string =>
+  alinear(izquierda, importeConEuro(centimos), ancho);
+
+/** Values of all placeholders by name; `qr` is none of them, since it is not text. */
+export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Record<string, string> {
+  const { ivaPorcentaje = 10, conAnulados = false, factura } = datos;
+  const { cliente, direccion, avisador, camarero_nombre: camarero } = pedido;
+  const creado = fechaDeUtc(pedido.created_at);
+  const grupos = desgloseIva(pedido.items, ivaPorcentaje);
+  const suma = (campo: 'base' | 'iva') => grupos.reduce((total, grupo) => total + grupo[campo], 0);
+  return {
+    local: datos.nombreLocal ?? '',
+    nif: datos.nif ?? '',
+    direccion_local: lineasDireccionLocal(datos.direccionLocal ?? ''),
+    numero_pedido: String(pedido.numero_dia ?? pedido.id),
+    factura: factura ? `${datos.facturaEtiqueta || 'Factura'} ${factura}` : '',
+    avisador: avisador ? `AV: [NEGRITA][GRANDE]${avisador}[/GRANDE][/NEGRITA]` : '',
+    tipo_pedido: tipoPedido(pedido),
+    fecha: ymdLocal(creado).split('-').reverse().join('/'),
+    hora: creado.toTimeString().slice(0, 5),
+    camarero: camarero ? `Camarero: ${camarero}` : '',
+    datos_cliente: lineasCliente(pedido),
+    cabecera_items: CABECERA_ITEMS,
+    tabla_items: tablaItems(pedido, conAnulados),
+    total_grande: renglon('TOTAL', pedido.total, ANCHO_TICKET / 2),
+    bases_iva: basesIva(grupos, ivaPorcentaje),
+
+    // Only templates of the older list design use the rest.
+    cliente: cliente?.nombre || '-',
+    telefono: cliente?.telefono || '-',
+    tipo: tipoLinea(pedido),
+    direccion: direccion || '-',
+    items: listaItems(pedido, conAnulados),
+    subtotal: importeConLetras(suma('base')),
+    iva: importeConLetras(suma('iva')),
+    iva_porcentaje: grupos.length > 1 ? 'varios' : String(grupos[0]?.tasa ?? ivaPorcentaje),
+    desglose_iva: grupos.length > 1 ? grupos.map(lineaDesglose).join('\n') : '',
+    total: importeConLetras(pedido.total),
+  };
+}
+
+type DatosDeTipo = Pick<PedidoCompleto, 'tipo' | 'mesa_numero' | 'evento' | 'evento_nombre'>;
+
+export function tipoLinea({ tipo, mesa_numero: mesa, evento, evento_nombre: nombre }: DatosDeTipo): string {
+  if (tipo !== 'mesa') return tipo === 'recogida' ? 'RECOGIDA' : 'DELIVERY';
+  const cumple = evento === 'cumpleanos' ? ` - CUMPLEAÑOS${nombre ? ` ${nombre}` : ''}` : '';
+  return `MESA ${mesa || '?'}${cumple}`;
+}
+
+/** Empty for a counter sale that is eaten in: it has no table to name. */
+export const tipoPedido = (pedido: DatosDeTipo): string =>
+  pedido.tipo === 'mesa' && !pedido.mesa_numero && !pedido.evento ? '' : tipoLinea(pedido);
+
+/** «Grande, extra bacón +1,20 €» gives « (Grande) (extra bacón)». */
+export const formatearModificaciones = (notas: string | null | undefined): string =>
+  (notas ?? '')
+    // The comma of «+1,20 €» separates nothing.
+    .split(/,(?!\d)\s*/)
+    .map((parte) => sinImporte(parte))
+    .filter(Boolean)
+    // No parenthesis stands inside another: «sin orégano (1/2 Barbacoa)» loses its own.
+    .map((parte) => parte.replace(/^(sin\s.*?)\s*\(([^()]*)\)$/i, '$1 - $2'))
+    .map((parte) => ` (${parte})`)
+    .join('');
+
+type Linea = Pick<LineaPedido | LineaAnulada, 'producto_nombre' | 'notas'>;
+
+const textoCosteExtra = ({ notas }: Linea): string =>
+  CONCEPTOS_AUTOMATICOS.includes(notas ?? '') ? `${notas}` : `Extra: ${notas || 'coste extra'}`;
+
+function descripcion(linea: Linea): string {
+  if (linea.producto_nombre === NOMBRE_PRODUCTO_VOZ) return linea.notas || linea.producto_nombre;
+  if (linea.producto_nombre === NOMBRE_PRODUCTO_COSTE_EXTRA) return textoCosteExtra(linea);
+  return linea.producto_nombre + formatearModificaciones(linea.notas);
+}
+
+const CABECERA_ITEMS = [
+  'Cant'.padEnd(ANCHO_CANT),
+  'Descripción'.padEnd(ANCHO_DESCRIPCION),
+  'Precio'.padStart(ANCHO_IMPORTE),
+  'Total'.padStart(ANCHO_IMPORTE),
+].join(' ');
+
+function tablaItems(pedido: PedidoCompleto, conAnulados: boolean): string {
+  const columna = (centimos: number) => eurosSinSimbolo(centimos).padStart(ANCHO_IMPORTE);
+  const filas = pedido.items.flatMap((linea) => {
+    const precio = precioDeCarta(linea);
+    return filasDeLinea(linea, `${columna(precio)} ${columna(precio * linea.cantidad)}`);
+  });
+  const anuladas = conAnulados
+    ? pedido.items_anulados
+        .filter((linea) => linea.producto_nombre !== NOMBRE_PRODUCTO_COSTE_EXTRA)
+        .flatMap((linea) => filasDeLinea(linea, 'ANULADO'.padStart(2 * ANCHO_IMPORTE + 1)))
+    : [];
+  return [...filas, ...anuladas, ...filasDescuento(pedido)].join('\n');
+}
+
+function filasDeLinea(linea: Linea & { cantidad: number }, importes: string): string[] {
+  const [primera = '', ...resto] = envolver(descripcion(linea), ANCHO_DESCRIPCION);
+  // One column less than its heading.
+  const cantidad = String(linea.cantidad).padStart(ANCHO_CANT - 1);
+  return [
+    `${cantidad} ${primera.padEnd(ANCHO_DESCRIPCION)} ${importes}`,
+    ...resto.map((continuacion) => ' '.repeat(ANCHO_CANT + 1) + continuacion),
+  ];
+}
+
+const textoDescuento = (pedido: PedidoCompleto): string =>
+  `Consumo personal -${pedido.descuento_personal ?? PORCENTAJE_CONSUMO} %`;
+
+function filasDescuento(pedido: PedidoCompleto): string[] {
+  const { sinDescuento, descuento } = importesDescuento(pedido.items);
+  if (!descuento) return [];
+  return [
+    '-'.repeat(ANCHO_TICKET),
+    renglon('Subtotal', sinDescuento),
+    renglon(textoDescuento(pedido), -descuento),
+  ];
+}
+
+function listaItems(pedido: PedidoCompleto, conAnulados: boolean): string {
+  const { sinDescuento, descuento } = importesDescuento(pedido.items);
+  return [
+    ...pedido.items.map((linea) =>
+      linea.producto_nombre === NOMBRE_PRODUCTO_COSTE_EXTRA
+        ? textoCosteExtra(linea)
+        : `x${linea.cantidad} ${descripcion(linea)}`,
+    ),
+    ...(conAnulados ? pedido.items_anulados : []).map(
+      (linea) =>
+        `x${linea.cantidad} ${linea.producto_nombre}${formatearModificaciones(linea.notas)} - ANULADO`,
+    ),
+    ...(descuento
+      ? [
+          `Subtotal: ${importeConLetras(sinDescuento)}`,
+          `${textoDescuento(pedido)}: -${importeConLetras(descuento)}`,
+        ]
+      : []),
+  ].join('\n');
+}
+
+const lineasCliente = ({ cliente, direccion }: PedidoCompleto): string =>
+  [
+    ['Cliente', cliente?.nombre],
+    ['Tel', cliente?.telefono],
+    ['Dirección', direccion],
+  ]
+    .filter(([, valor]) => valor)
+    .flatMap(([etiqueta, valor]) => envolver(`${etiqueta}: ${valor}`, ANCHO_TICKET, { sangria: '  ' }))
+    .join('\n');
+
+/** Street and town on lines of their own: they part at the last comma. */
+function lineasDireccionLocal(direccion: string): string {
+  const texto = direccion.trim();
+  const coma = texto.lastIndexOf(',');
+  const partes = coma > 0 ? [texto.slice(0, coma), texto.slice(coma + 1)] : [texto];
+  return partes.flatMap((parte) => envolver(parte, ANCHO_TICKET)).join('\n');
+}
+
+interface GrupoIva {
+  tasa: number;
+  base: number;
+  iva: number;
+}
+
+/** By rate, rising. The VAT is what the rounded base leaves of the total, so that both always add up. */
+function desgloseIva(items: LineaPedido[], tasaGeneral: number): GrupoIva[] {
+  const totales = new Map<number, number>();
+  for (const linea of items) {
+    const tasa = linea.producto_iva_porcentaje ?? tasaGeneral;
+    totales.set(tasa, (totales.get(tasa) ?? 0) + linea.precio_unitario * linea.cantidad);
+  }
+  return [...totales]
+    .sort(([una], [otra]) => una - otra)
+    .map(([tasa, total]) => {
+      const base = Math.round(total / (1 + tasa / 100));
+      return { tasa, base, iva: total - base };
+    });
+}
+
+function basesIva(grupos: GrupoIva[], tasaGeneral: number): string {
+  const conTasa = grupos.length > 1;
+  return (grupos.length ? grupos : [{ tasa: tasaGeneral, base: 0, iva: 0 }])
+    .flatMap(({ tasa, base, iva }) => [
+      renglon(conTasa ? `Base ${tasa} %` : 'Base imponible', base),
+      renglon(`IVA ${tasa} %`, iva),
+    ])
+    .join('\n');
+}
+
+const lineaDesglose = ({ tasa, base, iva }: GrupoIva): string =>
+  `Base ${tasa}%: ${importeConLetras(base)} - IVA ${tasa}%: ${importeConLetras(iva)}`;

@@ -1,0 +1,118 @@
+// A printer hangs from the principal PC or from a terminal; a destination prints on either in the same way.
+import type { Server as ServidorIo } from 'socket.io';
+import type { ImpresoraWindows, TrabajoImpresion } from '../../../comun/tipos/puente.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { ajustesDe, esTerminal, nombreDeEquipo, PRINCIPAL } from '../caja/equiposService.ts';
+import { getConfig } from '../config/configService.ts';
+import { equiposConectados } from '../red/equiposConectados.ts';
+import {
+  comprobarImpresoraConectada,
+  imprimirBuffer,
+  listarImpresoras,
+  ticketDePrueba,
+} from './impresoraDirecta.ts';
+import { getPolitica } from './politicaImpresion.ts';
+
+/** How long a terminal may take over a job. */
+export const TIEMPO_ESPERA_MS = 12_000;
+
+export interface Destino {
+  equipo: string;
+  remoto: boolean;
+  /** Fails unless that PC knows the printer and sees it connected. */
+  comprobar(impresora: string): Promise<void>;
+  imprimir(impresora: string, datos: Buffer): Promise<void>;
+  listar(): Promise<ImpresoraWindows[]>;
+}
+
+export interface SalidaDeTickets {
+  destino: Destino;
+  /** Printer on that PC; empty when none was chosen. */
+  nombre: string;
+  equipo: string;
+}
+
+type Equipo = string | null | undefined;
+type Canal = ServidorIo | null | undefined;
+
+/** Where the main tickets of a device come out: on its own printer when it has one, else on the principal. */
+export function destinoDeTickets(
+  db: Base,
+  io: Canal,
+  equipo: Equipo,
+  { nombrePrincipal }: { nombrePrincipal?: string | null } = {},
+): SalidaDeTickets {
+  if (equipo && esTerminal(equipo)) {
+    const { imprimeTickets, impresora } = ajustesDe(db, equipo);
+    if (imprimeTickets && impresora) {
+      return { destino: crearDestino(db, io, equipo), nombre: impresora, equipo };
+    }
+  }
+  return {
+    destino: crearDestino(db, io, PRINCIPAL),
+    // An empty name stays empty: only an absent one falls back.
+    nombre: nombrePrincipal ?? impresoraPrincipalDeTickets(db),
+    equipo: PRINCIPAL,
+  };
+}
+
+export const impresoraPrincipalDeTickets = (db: Base): string =>
+  getPolitica(db, 'mesa').impresora || (getConfig(db, 'impresora_nombre') ?? '').trim();
+
+export function crearDestino(db: Base, io: Canal, equipo: Equipo): Destino {
+  if (!equipo || !esTerminal(equipo)) {
+    return {
+      equipo: PRINCIPAL,
+      remoto: false,
+      comprobar: comprobarImpresoraConectada,
+      imprimir: imprimirBuffer,
+      listar: listarImpresoras,
+    };
+  }
+  const enviar = (trabajo: TrabajoImpresion) => enviarATerminal(db, io, equipo, trabajo);
+  return {
+    equipo,
+    remoto: true,
+    async comprobar(impresora) {
+      await enviar({ tipo: 'comprobar', impresora });
+    },
+    async imprimir(impresora, datos) {
+      await enviar({ tipo: 'imprimir', impresora, datos: datos.toString('base64') });
+    },
+    listar: async () => (await enviar({ tipo: 'listar' })).impresoras ?? [],
+  };
+}
+
+interface AcuseDeTerminal {
+  ok: true;
+  impresoras?: ImpresoraWindows[];
+}
+
+export async function enviarATerminal(
+  db: Base,
+  io: Canal,
+  equipo: string,
+  trabajo: TrabajoImpresion,
+  { timeoutMs = TIEMPO_ESPERA_MS } = {},
+): Promise<AcuseDeTerminal> {
+  const nombre = nombreDeEquipo(db, equipo);
+  const conexion = io && equiposConectados(io).get(equipo);
+  if (!conexion) {
+    throw fallo(`El equipo «${nombre}» no está conectado: no se ha podido imprimir allí`, 503);
+  }
+  let acuse: AcuseDeTerminal | { ok?: unknown; error?: string } | null | undefined;
+  try {
+    acuse = await conexion.timeout(timeoutMs).emitWithAck('impresion:trabajo', trabajo);
+  } catch {
+    throw fallo(`El equipo «${nombre}» no ha respondido a tiempo`, 504);
+  }
+  if (acuse?.ok === true) return acuse as AcuseDeTerminal;
+  const motivo = acuse && 'error' in acuse && acuse.error;
+  throw fallo(motivo || `El equipo «${nombre}» no pudo imprimir`, 502);
+}
+
+export async function probarEn(destino: Destino, impresora: string): Promise<void> {
+  await destino.comprobar(impresora);
+  await destino.imprimir(impresora, ticketDePrueba());
+}

@@ -1,0 +1,93 @@
+// The customer ticket of an order: attempts at printing it, and the row that remembers how the last one went.
+import type { Server as ServidorIo } from 'socket.io';
+import type { ImpresionActualizada } from '../../../comun/tipos/impresion.ts';
+import type { ImpresionTicket, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { enFila } from '../../utils/enFila.ts';
+import { PRINCIPAL } from '../caja/equiposService.ts';
+import { getConfig } from '../config/configService.ts';
+import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { equipoActual } from '../personal/usuarioContexto.ts';
+import { datosTicketCliente } from './datosTicketCliente.ts';
+import { destinoDeTickets, type SalidaDeTickets } from './destinoImpresion.ts';
+import { construirTicketEscPos } from './plantillaTicket.ts';
+import { getPolitica } from './politicaImpresion.ts';
+
+export {
+  datosTicketCliente,
+  numeroFacturaDePedido,
+  quitarQrDeComandas,
+  ticketSinQr,
+} from './datosTicketCliente.ts';
+
+export interface OpcionesDeIntento {
+  /** A person asks for the paper: one copy, with the voided lines. */
+  manual?: boolean;
+  /** Leaves a ticket alone that has come out in the meantime. */
+  soloPendiente?: boolean;
+}
+
+/** Never fails because of a printer: the row keeps the failure, and the retries go on from it. */
+export const intentarImprimir = (
+  db: Base,
+  io: ServidorIo | null | undefined,
+  pedidoId: number,
+  port?: number | null,
+  opciones: OpcionesDeIntento = {},
+): Promise<void> =>
+  enFila(db, `ticket:${pedidoId}`, async () => {
+    if (!(await intentar(db, io, pedidoId, port, opciones))) return;
+    const actualizada: ImpresionActualizada = { pedido_id: pedidoId, ...getImpresion(db, pedidoId) };
+    io?.emit('impresion:actualizada', actualizada);
+  });
+
+export const getImpresion = (db: Base, pedidoId: number): ImpresionTicket | undefined =>
+  db.sql.get<ImpresionTicket>`SELECT * FROM impresiones WHERE pedido_id = ${pedidoId} ORDER BY id DESC`;
+
+/** False when there was nothing to try. */
+async function intentar(
+  db: Base,
+  io: ServidorIo | null | undefined,
+  pedidoId: number,
+  port: number | null | undefined,
+  { manual = false, soloPendiente = false }: OpcionesDeIntento,
+): Promise<boolean> {
+  const pedido = getPedidoCompleto(db, pedidoId);
+  const fila = getImpresion(db, pedidoId);
+  if (!pedido || !seImprime(pedido, manual)) return false;
+  if (soloPendiente && fila?.estado === 'enviado') return false;
+  const politica = getPolitica(db, pedido.tipo);
+  const salida = destinoDeTickets(db, io, equipoActual() ?? fila?.equipo ?? pedido.equipo ?? PRINCIPAL, {
+    nombrePrincipal: politica.impresora || getConfig(db, 'impresora_nombre'),
+  });
+  // Should this PC stop in the middle, the retries bring the paper after the restart.
+  if (!manual)
+    db.sql.run`UPDATE impresiones SET estado = 'pendiente'
+    WHERE pedido_id = ${pedidoId} AND estado = 'enviado'`;
+  try {
+    await salida.destino.comprobar(salida.nombre);
+    const ticket = construirTicketEscPos(pedido, {
+      ...datosTicketCliente(db, pedido, port),
+      conAnulados: manual,
+    });
+    for (let copia = manual ? 1 : politica.ticketCopias; copia > 0; copia--) {
+      await salida.destino.imprimir(salida.nombre, ticket);
+    }
+    anotar(db, pedidoId, salida, null);
+  } catch (error) {
+    anotar(db, pedidoId, salida, (error as Error).message);
+  }
+  return true;
+}
+
+/** The kiosk prints its own tickets; a held order prints by itself when it is released. */
+const seImprime = ({ origen, cocina_retenida: retenida }: PedidoCompleto, manual: boolean): boolean =>
+  origen !== 'kiosko' && (!retenida || (manual && origen === 'tpv'));
+
+function anotar(db: Base, pedidoId: number, salida: SalidaDeTickets, error: string | null): void {
+  db.sql.run`UPDATE impresiones SET estado = ${error === null ? 'enviado' : 'error'},
+      intentos = intentos + ${error === null ? 0 : 1}, ultimo_error = coalesce(${error}, ultimo_error),
+      impresora_nombre = ${salida.nombre || null},
+      equipo = ${salida.destino.remoto ? salida.equipo : null}, updated_at = datetime('now')
+    WHERE pedido_id = ${pedidoId}`;
+}
