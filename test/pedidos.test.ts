@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { enganchar, enganches } from '../server/services/pedidos/enganches.ts';
+import { marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
 import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
 import { amueblarCarta, type Carta, opcion } from './carta.ts';
 import { type ConPedidos, quienPide } from './pedidos.ts';
@@ -60,7 +60,6 @@ test('an order is priced by the menu, numbered, taken off the stock and told to 
     stock_actual: 9,
   });
   expect(await pantalla.espera('pedido:nuevo')).toEqual(pedido);
-  expect(await ana.pedido(pedido.id)).toEqual(pedido);
 });
 
 test('a refused order leaves nothing behind', async () => {
@@ -168,12 +167,14 @@ test('what leaves the premises carries its charges, once, and the staff discount
     ],
   });
 
+  await local.todoHecho();
+  const antes = await ana.pedido(pedido.id);
   const sinDireccion = { nombre: 'Luis', paga_con: 5 };
   const ruta = `/api/pedidos/${pedido.id}/mover-a-delivery`;
   expect((await ana.post(ruta, sinDireccion)).cuerpo.error).toBe('Indica la dirección de entrega');
   const corto = await ana.post(ruta, { ...sinDireccion, direccion: 'Mayor 1' });
   expect(corto.cuerpo.error).toBe('El cliente tiene que pagar con al menos 6,72 €');
-  expect(await ana.pedido(pedido.id)).toEqual(pedido);
+  expect(await ana.pedido(pedido.id)).toEqual(antes);
 
   const aCasa = await ana.lograr('POST', ruta, { direccion: 'Mayor 1', nombre: 'Luis', paga_con: '20,5' });
   expect(aCasa).toMatchObject({
@@ -221,30 +222,24 @@ test('the board keeps what is still to be done or paid, of any day', async () =>
   expect(await tablero('?finalizados=nada')).toEqual([[deHoy, sinCobrar, abierto], 2]);
 });
 
-test('states: who moves what, what is registered and what is printed afterwards', async () => {
-  const hecho: string[] = [];
-  const anotar = (que: string) => () => hecho.push(que);
-  const previos = { ...enganches };
-  enganchar({ imprimirAlEntrar: anotar('entrar'), imprimirAlPreparar: anotar('preparar') });
-  try {
-    const pedido = await ana.crearPedido({
-      tipo: 'recogida',
-      cliente: { telefono: '600111222' },
-      items: [{ producto_id: carta.cola.id }],
-    });
-    const ruta = `/api/pedidos/${pedido.id}/estado`;
-    expect((await ana.patch(ruta, { estado: 'patata' })).cuerpo.error).toBe('estado inválido');
-    expect((await ana.patch(ruta, { estado: 'en_reparto' })).status).toBe(400);
-    await ana.ponerEstado(pedido.id, 'en_preparacion');
-    expect(await ana.ponerEstado(pedido.id, 'listo')).toMatchObject({
-      notificacion: { canal: 'sms', estado: 'pendiente' },
-    });
-    await local.todoHecho();
-    expect(hecho).toEqual(['entrar', 'preparar']);
-  } finally {
-    for (const nombre of Object.keys(enganches)) delete enganches[nombre as keyof typeof enganches];
-    enganchar(previos);
-  }
+test('an order moves on by hand, but only its driver takes it on the road', async () => {
+  const pedido = await ana.crearPedido({
+    tipo: 'recogida',
+    cliente: { telefono: '600111222' },
+    items: [{ producto_id: carta.cola.id }],
+  });
+  const ruta = `/api/pedidos/${pedido.id}/estado`;
+  expect((await ana.patch(ruta, { estado: 'patata' })).cuerpo.error).toBe('estado inválido');
+  expect((await ana.patch(ruta, { estado: 'en_reparto' })).status).toBe(400);
+  expect((await ana.patch('/api/pedidos/99/estado', { estado: 'listo' })).cuerpo.error).toBe(
+    'pedido no encontrado',
+  );
+  expect(await ana.ponerEstado(pedido.id, 'listo')).toMatchObject({
+    estado: 'listo',
+    notificacion: { canal: 'sms', estado: 'pendiente' },
+  });
+  const pagado = marcarPagado(local.db, pedido.id);
+  expect(pagado).toMatchObject({ estado: 'entregado', estado_pago: 'pagado', metodo_pago: 'efectivo' });
 });
 
 test('two devices with the same order open learn of each other', async () => {

@@ -1,5 +1,6 @@
 // An order as it travels between server and screens. Money is whole cents; flags are 0 or 1;
 // instants are UTC texts "YYYY-MM-DD HH:MM:SS".
+import type { Canal } from './canales.ts';
 import type { Cliente } from './cliente.ts';
 
 /** In the order of an order's life. */
@@ -353,7 +354,7 @@ export interface NuevoPedido {
   notas?: string | null;
   direccion?: string | null;
   origen?: 'tpv' | 'kiosko' | 'camarero';
-  canal?: string;
+  canal?: Canal;
   evento?: string | null;
   evento_nombre?: string | null;
   extras?: CosteExtra[];

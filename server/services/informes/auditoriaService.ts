@@ -7,7 +7,7 @@ import {
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { exigirSinCobros } from '../caja/cobrosService.ts';
+import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { registrarPedido } from '../pedidos/anulacionesService.ts';
 import { exigirPedido } from '../pedidos/cambiarPedido.ts';
 import { precioDeCarta, recalcularTotal } from '../pedidos/consumoPersonal.ts';

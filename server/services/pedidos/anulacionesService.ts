@@ -3,9 +3,9 @@
 import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { asegurarDisparador } from '../../db/disparadores.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { tieneCobros } from '../caja/cobrosService.ts';
+import { tieneCobros } from '../caja/cuentaPedido.ts';
+import { cajaDe, PRINCIPAL } from '../caja/equiposService.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
-import { enganches } from './enganches.ts';
 
 type TipoAnulacion = 'linea' | 'cantidad' | 'pedido' | 'cancelado';
 
@@ -155,8 +155,8 @@ function anotar(
   },
   lineas: Pick<Anulacion, 'nombre' | 'familia' | 'iva' | 'cantidad' | 'importe'>[],
 ): void {
-  const equipo = equipoActual() ?? 'principal';
-  const caja = enganches.cajaDe?.(db, equipo) ?? 'principal';
+  const equipo = equipoActual() ?? PRINCIPAL;
+  const caja = cajaDe(db, equipo);
   const cobrado = pedido.estado_pago === 'pagado' || tieneCobros(db, pedido.id) ? 1 : 0;
   for (const { nombre, familia, iva, cantidad, importe } of lineas) {
     db.sql.run`INSERT INTO anulaciones_registro (tipo, pedido_id, numero_dia, pedido_anulado_id, anulado_id,

@@ -2,7 +2,7 @@
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { exigirSinCobros } from '../caja/cobrosService.ts';
+import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
 import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';

@@ -1,10 +1,11 @@
 // The staff discount of a whole order, and the total that every change of an order ends with.
+import { PORCENTAJE_CONSUMO, precioConDescuento } from '../../../comun/consumoPersonal.ts';
 import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { exigirSinCobros } from '../caja/cobrosService.ts';
+import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 
-export const PORCENTAJE_CONSUMO = 40;
+export { PORCENTAJE_CONSUMO };
 
 /** Brings the lines' prices and the total into line with the order; runs inside the caller's transaction. */
 export function recalcularTotal(db: Base, pedidoId: number): void {
@@ -35,9 +36,6 @@ export function aplicarDescuentoALineas(db: Base, pedidoId: number): void {
       WHERE id = ${linea.id}`;
   }
 }
-
-export const precioConDescuento = (precio: number, porcentaje: number): number =>
-  Math.round((precio * (100 - porcentaje)) / 100);
 
 /** What one unit costs without the order's staff discount. */
 export const precioDeCarta = (linea: Pick<FilaLinea, 'precio_unitario' | 'precio_sin_dto'>): number =>

@@ -1,7 +1,7 @@
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { listarCobros } from '../caja/cobrosService.ts';
+import { listarCobros } from '../caja/cuentaPedido.ts';
 import { registrarAnulacion } from '../informes/auditoriaService.ts';
 import { exigirPedido } from './cambiarPedido.ts';
 import { enganches } from './enganches.ts';

@@ -1,16 +1,8 @@
 // What orders ask of the areas that build on them. Each area hands in its own functions from areas.ts; while
 // one is missing, its step is skipped.
 import type { Server as ServidorIo } from 'socket.io';
-import type {
-  DatosDeProducto,
-  LineaPedido,
-  MetodoPago,
-  OrigenPedido,
-  TipoPedido,
-} from '../../../comun/tipos/pedido.ts';
+import type { LineaPedido, OrigenPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-
-type LineaConCocina = DatosDeProducto & { notas: string | null; cocina?: number | null };
 
 export interface Enganches {
   /** Whether the customer ticket of an order being created is due to print as it comes in. */
@@ -30,23 +22,15 @@ export interface Enganches {
     db: Base,
     pedidos: { tipo: TipoPedido; items: LineaPedido[]; cocinas: number[] }[],
   ): unknown;
-  /** Sets `cocina` on voided lines, which nobody lends to another kitchen. */
-  cocinasDeLineas(db: Base, lineas: LineaConCocina[]): unknown;
   /** Kitchens that have a printer and print orders of this type by themselves at some moment. */
   cocinasPorImprimir(db: Base, tipo: TipoPedido): number[];
 
-  /** Till in which the money of a device counts. */
-  cajaDe(db: Base, equipo: string): string;
-  /** Till in which money without a device counts. */
-  cajaBase(db: Base): string;
-  /** Pays an order in one go; an order already paid stays as it is. */
-  aplicarCobro(db: Base, pedidoId: number, opciones: { redsysConfirmado: boolean }): unknown;
-  /** Pays what is left of a split bill as one more part. */
-  cobrarPendiente(db: Base, pedidoId: number, metodo: MetodoPago): unknown;
-
   intentarNotificar(db: Base, io: ServidorIo, pedidoId: number): unknown;
 
-  /** Frees the driver when no order of theirs is left on the road. */
+  /**
+   * Frees the driver when no order of theirs is left on the road. It runs inside the change's transaction:
+   * tell the screens in the background.
+   */
   sincronizarRepartidor(db: Base, repartidorId: number): unknown;
 }
 

@@ -1,7 +1,9 @@
 import { ESTADOS, type FilaPedido, type PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { tieneCobros } from '../caja/cobrosService.ts';
+import { tieneCobros } from '../caja/cuentaPedido.ts';
+import { cobrarPendiente } from '../caja/registrarCobro.ts';
+import { aplicarCobro } from '../caja/reglaPago.ts';
 import { getConfig } from '../config/configService.ts';
 import { reactivarPedido, registrarPedido } from './anulacionesService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
@@ -59,8 +61,6 @@ export function entregarSiYaCobrado(db: Base, pedidoId: number): boolean {
 export function marcarPagado(db: Base, pedidoId: number): PedidoCompleto {
   return cambiarPedido(db, pedidoId, ({ id, estado, estado_pago }) => {
     if (estado === 'cancelado') throw fallo('El pedido está cancelado', 409);
-    const { aplicarCobro, cobrarPendiente } = enganches;
-    if (!aplicarCobro || !cobrarPendiente) throw fallo('La caja no está disponible', 503);
     if (estado_pago !== 'pagado' && tieneCobros(db, id)) cobrarPendiente(db, id, 'efectivo');
     else aplicarCobro(db, id, { redsysConfirmado: false });
     entregarSiYaCobrado(db, id);

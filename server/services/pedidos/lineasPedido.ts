@@ -3,7 +3,7 @@ import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { CosteExtra, FilaLinea, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { exigirSinCobros } from '../caja/cobrosService.ts';
+import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { registrarLinea } from './anulacionesService.ts';
 import { exigirPedido, pedidoAbierto } from './cambiarPedido.ts';
 import { exigirDisponiblesEnCanal } from './canalesService.ts';

@@ -25,16 +25,19 @@ export function listarTablero(db: Base, { finalizados }: { finalizados?: unknown
   const filas = db.sql.all<FilaPedido>`SELECT * FROM pedidos WHERE id IN (
       SELECT id FROM pedidos WHERE estado IN ('pendiente', 'aceptado', 'en_preparacion', 'listo', 'en_reparto')
       UNION ALL
-      SELECT id FROM pedidos WHERE +estado = 'entregado' AND created_at >= ${hoy}
+      SELECT id FROM pedidos WHERE estado = 'entregado' AND created_at >= ${hoy}
       UNION ALL
-      SELECT id FROM pedidos WHERE +estado = 'entregado' AND estado_pago IN ('pendiente', 'fallido')
+      SELECT id FROM pedidos WHERE estado = 'entregado' AND estado_pago <> 'pagado'
       UNION ALL
       SELECT id FROM (SELECT id FROM pedidos
         WHERE estado = 'entregado' AND estado_pago = 'pagado' AND created_at < ${hoy}
         ORDER BY created_at DESC, id DESC LIMIT ${cuantos}))
     ORDER BY created_at DESC, id DESC`;
-  const { antiguos } = db.sql.get<{ antiguos: number }>`SELECT count(*) AS antiguos FROM pedidos
-    WHERE estado = 'entregado' AND estado_pago = 'pagado' AND created_at < ${hoy}` as { antiguos: number };
+  // Paid ones as a difference: both counts are answered by an index alone.
+  const { antiguos } = db.sql.get<{ antiguos: number }>`SELECT
+    (SELECT count(*) FROM pedidos WHERE estado = 'entregado' AND created_at < ${hoy}) -
+    (SELECT count(*) FROM pedidos WHERE estado = 'entregado' AND estado_pago <> 'pagado' AND created_at < ${hoy})
+    AS antiguos` as { antiguos: number };
   return { pedidos: completarPedidos(db, filas), anteriores: Math.max(0, antiguos - cuantos) };
 }
 

@@ -2,7 +2,7 @@ import { centimosDeTexto, eurosSinSimbolo } from '../../../comun/dinero.ts';
 import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { estadoCuenta } from '../caja/cobrosService.ts';
+import { estadoCuenta } from '../caja/cuentaPedido.ts';
 
 export const MAX_PAGA_CON_CENTIMOS = 1_000_000;
 export const PAGA_CON_SOLO_A_DOMICILIO =

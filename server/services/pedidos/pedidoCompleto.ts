@@ -16,7 +16,7 @@ import type {
   PedidoListado,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
-import { adjuntarCobrado } from '../caja/cobrosService.ts';
+import { adjuntarCobrado } from '../caja/cuentaPedido.ts';
 import { alergenosDeProductos, alergiasDePedido } from '../catalogo/alergenosService.ts';
 import { crearPartesDeExtras } from '../catalogo/extrasService.ts';
 import { ingredientesDeProductos } from '../catalogo/ingredientesService.ts';
@@ -100,10 +100,6 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
     };
   });
   enganches.adjuntarCocinas?.(db, pedidos);
-  enganches.cocinasDeLineas?.(
-    db,
-    pedidos.flatMap((pedido) => pedido.items_anulados),
-  );
   marcarComandasSinImprimir(db, pedidos);
   return adjuntarCobrado(db, adjuntarCamareros(db, pedidos));
 }

@@ -3,9 +3,9 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc, textoUtc } from '../../utils/fechas.ts';
+import { cajaBase } from '../caja/equiposService.ts';
 import { upsertCliente } from './clientesDePedido.ts';
 import { crearImpresion } from './crearPedido.ts';
-import { enganches } from './enganches.ts';
 import { insertarLinea, type LineaPorGuardar } from './lineaNueva.ts';
 import { siguienteNumeroDia } from './numeroDia.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
@@ -77,7 +77,7 @@ export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb): ResultadoWeb {
         estado_pago, metodo_pago, pagado_at, cobrado_caja)
       VALUES ('delivery', ${guardarCliente(db, web.cliente, direccion)}, ${suma + envio}, ${notaDe(web, codigo)},
         ${direccion}, 'web', ${siguienteNumeroDia(db)}, 'pagado', 'tarjeta', ${momentoDe(web.pagado_en)},
-        ${enganches.cajaBase?.(db) ?? 'principal'})`.lastInsertRowid;
+        ${cajaBase(db)})`.lastInsertRowid;
     for (const { conStock, ...linea } of lineas) {
       insertarLinea(db, pedidoId, linea);
       if (conStock) ajustarStockProducto(db, linea.producto_id, -linea.cantidad);
