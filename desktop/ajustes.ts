@@ -1,0 +1,68 @@
+// What this PC keeps for itself, outside the base: `device-settings.json`.
+import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+export interface AjustesLocales {
+  /** `servidor` or `cliente`; anything else counts as no role. */
+  modo?: string;
+  puerto?: number;
+  ip_servidor?: string;
+  principal_nombre?: string;
+  canal?: string;
+  terminal_token?: string;
+  terminal_token_cifrado?: boolean;
+  /** Where the LAN search looks first. */
+  principal_anterior?: string;
+  relevo_permiso?: unknown;
+  relevo_pendiente?: unknown;
+  relevo_limpiar?: unknown;
+  relevo_slave_id_principal?: unknown;
+  actualizacion_credenciales?: string;
+  version_fijada?: string;
+  pantalla_cliente_ventana?: string;
+  pantalla_cliente_monitor?: string;
+}
+
+export interface Ajustes {
+  leer(): Readonly<AjustesLocales>;
+  /** All the changes or none; `undefined` deletes a key. */
+  guardar(cambios: { [K in keyof AjustesLocales]: AjustesLocales[K] | undefined }): void;
+}
+
+export function abrirAjustes(fichero: string): Ajustes {
+  let ajustes = leerFichero(fichero);
+  return {
+    leer: () => ajustes,
+    guardar(cambios) {
+      const nuevos = JSON.parse(JSON.stringify({ ...ajustes, ...cambios })) as AjustesLocales;
+      escribirEntero(fichero, JSON.stringify(nuevos, null, 2));
+      ajustes = nuevos;
+    },
+  };
+}
+
+function leerFichero(fichero: string): AjustesLocales {
+  let texto: string;
+  try {
+    texto = readFileSync(fichero, 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return {};
+    throw error;
+  }
+  try {
+    return JSON.parse(texto);
+  } catch {
+    // Going on without them could turn a terminal into a second principal.
+    throw new Error(`Los ajustes de este equipo están dañados: corrige o borra el archivo ${fichero}.`);
+  }
+}
+
+/** A power cut leaves the old file or the new one, never half of it. */
+function escribirEntero(fichero: string, texto: string): void {
+  mkdirSync(dirname(fichero), { recursive: true });
+  const nuevo = openSync(`${fichero}.nuevo`, 'w', 0o600);
+  writeSync(nuevo, texto);
+  fsyncSync(nuevo);
+  closeSync(nuevo);
+  renameSync(`${fichero}.nuevo`, fichero);
+}

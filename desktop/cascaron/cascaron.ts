@@ -1,0 +1,108 @@
+// The shell layer of this PC: browser windows and the operating system's services.
+import { spawn } from 'node:child_process';
+import { homedir } from 'node:os';
+import { basename, join } from 'node:path';
+import paquete from '../../package.json' with { type: 'json' };
+import { crearAutoarranque } from './autoarranque.ts';
+import { crearCifradoDeFichero } from './cifrado.ts';
+import { ocuparSitio } from './instancia.ts';
+import type { Baja, Cascaron } from './tipos.ts';
+import { crearVentanas, type OpcionesDeVentanas } from './ventanas.ts';
+
+const esWindows = process.platform === 'win32';
+
+export async function crearCascaron(
+  opciones: Omit<OpcionesDeVentanas, 'perfil'> & { carpetaDatos?: string },
+): Promise<Cascaron> {
+  const windows = esWindows ? await import('./windows.ts') : undefined;
+  const carpetaDatos = opciones.carpetaDatos ?? carpetaPorDefecto();
+  const ventanas = crearVentanas({ ...opciones, perfil: join(carpetaDatos, 'navegador') });
+  const activar = new Set<() => void>();
+  const pedirSalir = new Set<(retener: () => void) => void>();
+  const terminarSesion = new Set<() => void>();
+  // The installed program runs on its own copy of the runtime, which has its name.
+  const empaquetada = /^tavol/i.test(basename(process.execPath));
+  let soltarSitio: (() => Promise<void>) | null = null;
+
+  const cascaron: Cascaron = {
+    carpetaDatos,
+    carpetaDocumentos:
+      process.env.TAVOL_DOCUMENTOS || windows?.documentosDeWindows() || join(homedir(), 'Documents'),
+    version: paquete.version,
+    empaquetada,
+    cifrado: windows?.cifradoDeWindows ?? crearCifradoDeFichero(join(carpetaDatos, 'clave-de-equipo')),
+    autoarranque: crearAutoarranque(empaquetada && esWindows),
+
+    async serUnico() {
+      soltarSitio = await ocuparSitio(carpetaDatos, () => avisar(activar));
+      return soltarSitio !== null;
+    },
+    alActivar: (f) => suscribir(activar, f),
+
+    abrirVentana: ventanas.abrir,
+    monitores: ventanas.monitores,
+    filtrarPeticiones: ventanas.filtrarPeticiones,
+    atender: ventanas.atender,
+    fijarSincrono: ventanas.fijarSincrono,
+    difundir: ventanas.difundir,
+    async abrirFuera(urlORuta) {
+      if (windows) windows.abrirConWindows(urlORuta);
+      else
+        spawn('xdg-open', [urlORuta], { detached: true, stdio: 'ignore' })
+          .on('error', () => {})
+          .unref();
+    },
+    async avisar(mensaje) {
+      console.error(mensaje);
+      await windows?.mostrarMensaje(mensaje);
+    },
+
+    pedirSalir() {
+      let retenida = false;
+      for (const f of pedirSalir) {
+        f(() => {
+          retenida = true;
+        });
+      }
+      if (!retenida) cascaron.salir();
+    },
+    alPedirSalir: (f) => suscribir(pedirSalir, f),
+    alTerminarSesion: (f) => suscribir(terminarSesion, f),
+    // The browser ends by itself, in order, when its pipe closes.
+    salir: (codigo = 0) => process.exit(codigo),
+    async reiniciar() {
+      await ventanas.cerrar();
+      await soltarSitio?.();
+      const opcionesDeProceso = { detached: true, stdio: 'ignore', windowsHide: true } as const;
+      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], opcionesDeProceso).unref();
+      process.exit(0);
+    },
+  };
+
+  ventanas.atender('abrirFuera', (_, url) => {
+    // A page may open addresses, never files or programs of this PC.
+    if (/^(https?|mailto|tel|whatsapp):/i.test(String(url))) return cascaron.abrirFuera(String(url));
+  });
+  windows?.alTerminarSesionDeWindows(() => {
+    avisar(terminarSesion);
+    // Windows ends the process soon: what it still leaves is for the notice.
+    setTimeout(cascaron.pedirSalir, 300);
+  });
+  return cascaron;
+}
+
+function carpetaPorDefecto(): string {
+  const elegida = process.env.TAVOL_DATOS;
+  if (elegida) return elegida;
+  if (esWindows) return join(process.env.LOCALAPPDATA ?? homedir(), 'Tavol');
+  return join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'tavol');
+}
+
+function suscribir<F>(lista: Set<F>, f: F): Baja {
+  lista.add(f);
+  return () => void lista.delete(f);
+}
+
+function avisar(lista: Set<() => void>): void {
+  for (const f of lista) f();
+}

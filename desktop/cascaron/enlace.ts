@@ -1,0 +1,92 @@
+// Carries calls, answers and states between the pages' bridge script and the main process.
+import { randomBytes } from 'node:crypto';
+import { leerArgumentos } from '../puente/argumentos.ts';
+import { type Recepcion, textoDelGuion } from '../puente/guion.ts';
+import type { Sesion } from './protocolo.ts';
+import type { Json, OpcionesDeVentana, Operacion, Ventana } from './tipos.ts';
+
+export interface PaginaEnlazada {
+  sesion: Sesion;
+  opciones: OpcionesDeVentana;
+  ventana: Ventana;
+  /** Where the bridge of the present document runs; none before its first word. */
+  contexto?: number;
+  guion?: { texto: string; id: Promise<string> };
+}
+
+export function crearEnlace(paginas: () => Iterable<PaginaEnlazada>) {
+  const nombre = `tavol${randomBytes(8).toString('hex')}`;
+  const operaciones = new Map<string, Operacion>();
+  const sincronos = new Map<string, () => Json>();
+
+  async function recibir(pagina: PaginaEnlazada, texto: string, contexto: number): Promise<void> {
+    const { id, operacion, argumentos } = JSON.parse(texto) as Llamada;
+    pagina.contexto = contexto;
+    if (id === undefined) return;
+    const resultado = await responder(pagina, operacion, argumentos);
+    // The operation may have changed what the next load has to find.
+    await Promise.all([...paginas()].map(ponerGuion)).catch(() => {});
+    entregar(pagina, contexto, { tipo: 'respuesta', id, ...resultado });
+  }
+
+  async function responder(pagina: PaginaEnlazada, operacion: string, argumentos: Json[]) {
+    try {
+      const atender = operaciones.get(operacion);
+      if (!atender) throw new Error('Esta operación no está disponible en este equipo.');
+      return { ok: true, valor: await atender(pagina.ventana, ...argumentos) };
+    } catch (error) {
+      return { ok: false, valor: error instanceof Error ? error.message : String(error) };
+    }
+  }
+
+  function entregar({ sesion }: PaginaEnlazada, executionContextId: number, mensaje: Recepcion): void {
+    const llamada = {
+      functionDeclaration: `function (mensaje) { globalThis.${nombre}(mensaje); }`,
+      arguments: [{ value: mensaje }],
+      executionContextId,
+    };
+    // A page that has gone meanwhile waits for nothing.
+    sesion.enviar('Runtime.callFunctionOn', llamada).catch(() => {});
+  }
+
+  /** Puts the bridge script with its present values, for the loads from now on. */
+  async function ponerGuion(pagina: PaginaEnlazada): Promise<void> {
+    const anterior = pagina.guion;
+    const texto = textoDelGuion({
+      enlace: nombre,
+      origen: new URL(pagina.opciones.url).origin,
+      valores: {
+        ...leerArgumentos(pagina.opciones.argumentos),
+        ...Object.fromEntries([...sincronos].map(([campo, leer]) => [campo, leer()])),
+      },
+    });
+    if (texto === anterior?.texto) return;
+    const puesto = pagina.sesion.enviar('Page.addScriptToEvaluateOnNewDocument', { source: texto });
+    pagina.guion = { texto, id: puesto.then(({ identifier }) => identifier) };
+    if (anterior)
+      await pagina.sesion.enviar('Page.removeScriptToEvaluateOnNewDocument', {
+        identifier: await anterior.id,
+      });
+    await puesto;
+  }
+
+  return {
+    nombre,
+    recibir,
+    ponerGuion,
+    atender: (operacion: string, f: Operacion) => void operaciones.set(operacion, f),
+    fijarSincrono: (campo: string, leer: () => Json) => void sincronos.set(campo, leer),
+    difundir(canal: string, valor: Json) {
+      for (const pagina of paginas())
+        if (pagina.contexto !== undefined)
+          entregar(pagina, pagina.contexto, { tipo: 'estado', canal, valor });
+    },
+  };
+}
+
+interface Llamada {
+  /** A first word without one only tells that the bridge is there. */
+  id?: number;
+  operacion: string;
+  argumentos: Json[];
+}

@@ -1,0 +1,66 @@
+// Answers the pages' requests that never leave this PC: the built screens and the blocked addresses.
+import { readFile } from 'node:fs/promises';
+import { extname, join, normalize, sep } from 'node:path';
+import type { Sesion } from './protocolo.ts';
+
+/** One address on every PC, so that what the page remembers hangs on neither port nor role. */
+export const ORIGEN_PANTALLAS = 'http://tavol.localhost';
+
+const TIPOS: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+};
+
+export type Filtro = (url: string) => boolean;
+
+/** With a filter, only outside addresses pay for it: hosts of this PC have no dot. */
+export async function vigilarPeticiones(sesion: Sesion, filtro: Filtro | undefined): Promise<void> {
+  const patrones = [`${ORIGEN_PANTALLAS}/*`, ...(filtro ? ['http://*.*', 'https://*'] : [])];
+  await sesion.enviar('Fetch.enable', { patterns: patrones.map((urlPattern) => ({ urlPattern })) });
+}
+
+export async function responderPeticion(
+  sesion: Sesion,
+  { requestId, url }: { requestId: string; url: string },
+  carpeta: string,
+  cancelar: Filtro | undefined,
+): Promise<void> {
+  if (url.startsWith(`${ORIGEN_PANTALLAS}/`)) {
+    const archivo = await leerPantalla(carpeta, new URL(url).pathname);
+    await sesion.enviar('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: archivo ? 200 : 404,
+      responseHeaders: [
+        { name: 'Content-Type', value: archivo?.tipo ?? 'text/plain' },
+        { name: 'Cache-Control', value: 'no-store' },
+      ],
+      body: archivo?.cuerpo.toString('base64') ?? '',
+    });
+  } else if (cancelar?.(url)) {
+    await sesion.enviar('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
+  } else {
+    await sesion.enviar('Fetch.continueRequest', { requestId });
+  }
+}
+
+async function leerPantalla(
+  carpeta: string,
+  pedida: string,
+): Promise<{ tipo: string; cuerpo: Buffer } | null> {
+  try {
+    const ruta = normalize(join(carpeta, decodeURIComponent(pedida === '/' ? '/index.html' : pedida)));
+    if (!ruta.startsWith(normalize(carpeta + sep))) return null;
+    return { tipo: TIPOS[extname(ruta)] ?? 'application/octet-stream', cuerpo: await readFile(ruta) };
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,113 @@
+// The calls to Windows that Node has no door to. Only Windows loads this.
+import koffi from 'koffi';
+import type { Cifrado } from './tipos.ts';
+
+const kernel32 = koffi.load('kernel32.dll');
+const user32 = koffi.load('user32.dll');
+
+// ---- Encryption with the key of the signed-in Windows user
+
+koffi.struct('DATA_BLOB', { cbData: 'uint32', pbData: 'void *' });
+const crypt32 = koffi.load('crypt32.dll');
+const protegidos = (funcion: string) =>
+  crypt32.func(
+    `bool __stdcall ${funcion}(DATA_BLOB *, void *, void *, void *, void *, uint32, _Out_ DATA_BLOB *)`,
+  );
+const proteger = protegidos('CryptProtectData');
+const desproteger = protegidos('CryptUnprotectData');
+const liberar = kernel32.func('void *__stdcall LocalFree(void *)');
+const SIN_PREGUNTAR = 1;
+
+function pasar(funcion: typeof proteger, datos: Buffer): Buffer {
+  const salida = { cbData: 0, pbData: null };
+  const entrada = { cbData: datos.length, pbData: datos };
+  if (!funcion(entrada, null, null, null, null, SIN_PREGUNTAR, salida))
+    throw new Error('Windows no ha podido cifrar o descifrar con la clave de este usuario.');
+  const copia = Buffer.from(koffi.decode(salida.pbData, 'uint8_t', salida.cbData));
+  liberar(salida.pbData);
+  return copia;
+}
+
+export const cifradoDeWindows: Cifrado = {
+  disponible: () => true,
+  cifrar: (texto) => pasar(proteger, Buffer.from(texto)),
+  descifrar: (datos) => pasar(desproteger, datos).toString(),
+};
+
+// ---- One program for each data folder
+
+const crearMutex = kernel32.func('void *__stdcall CreateMutexW(void *, bool, str16)');
+const ultimoError = kernel32.func('uint32 __stdcall GetLastError()');
+const cerrarAsa = kernel32.func('bool __stdcall CloseHandle(void *)');
+const YA_EXISTE = 183;
+
+/** Returns what releases the lock, or null when another process holds it. */
+export function tomarCerrojo(nombre: string): (() => void) | null {
+  const asa = crearMutex(null, false, nombre);
+  if (ultimoError() !== YA_EXISTE) return () => void cerrarAsa(asa);
+  cerrarAsa(asa);
+  return null;
+}
+
+// ---- Logoff and shutdown
+
+const crearVentana = user32.func(
+  'void *__stdcall CreateWindowExW(uint32, str16, str16, uint32, int, int, int, int, void *, void *, void *, void *)',
+);
+const ponerDato = user32.func('void *__stdcall SetWindowLongPtrW(void *, int, void *)');
+const porDefecto = user32.func('intptr __stdcall DefWindowProcW(void *, uint32, uintptr, intptr)');
+const sacarMensaje = user32.func('bool __stdcall PeekMessageW(void *, void *, uint32, uint32, uint32)');
+const repartirMensaje = user32.func('intptr __stdcall DispatchMessageW(void *)');
+const Atencion = koffi.proto('intptr __stdcall Atencion(void *, uint32, uintptr, intptr)');
+const GWLP_WNDPROC = -4;
+const WM_QUERYENDSESSION = 0x11;
+const WM_ENDSESSION = 0x16;
+
+/** Windows tells only windows, and not hidden ones without a place of their own: this one exists to be told. */
+export function alTerminarSesionDeWindows(f: () => void): void {
+  const ventana = crearVentana(0, 'STATIC', 'Tavol', 0, 0, 0, 0, 0, null, null, null, null);
+  const atender = (asa: unknown, mensaje: number, w: number, l: number): number => {
+    if (mensaje === WM_QUERYENDSESSION) return 1;
+    if (mensaje !== WM_ENDSESSION) return porDefecto(asa, mensaje, w, l);
+    if (w) f();
+    return 0;
+  };
+  ponerDato(ventana, GWLP_WNDPROC, koffi.register(atender, koffi.pointer(Atencion)));
+  const mensaje = Buffer.alloc(48);
+  const SACAR = 1;
+  setInterval(() => {
+    while (sacarMensaje(mensaje, ventana, 0, 0, SACAR)) repartirMensaje(mensaje);
+  }, 100).unref();
+}
+
+// ---- The rest
+
+const abrir = koffi
+  .load('shell32.dll')
+  .func('intptr __stdcall ShellExecuteW(void *, str16, str16, str16, str16, int)');
+
+/** Opens an address, a file or a folder with the program that Windows has for it. */
+export function abrirConWindows(urlORuta: string): void {
+  const NORMAL = 1;
+  if (Number(abrir(null, 'open', urlORuta, null, null, NORMAL)) <= 32)
+    throw new Error('Windows no tiene ningún programa para abrirlo.');
+}
+
+const cajaDeMensaje = user32.func('int __stdcall MessageBoxW(void *, str16, str16, uint32)');
+
+/** On a thread of its own: the server goes on while the message waits. */
+export function mostrarMensaje(mensaje: string): Promise<void> {
+  const AVISO_DELANTE = 0x30 | 0x10000 | 0x40000;
+  return new Promise((resolver) => cajaDeMensaje.async(null, mensaje, 'Tavol', AVISO_DELANTE, resolver));
+}
+
+const carpetaEspecial = koffi
+  .load('shell32.dll')
+  .func('int __stdcall SHGetFolderPathW(void *, int, void *, uint32, void *)');
+
+export function documentosDeWindows(): string {
+  const DOCUMENTOS = 5;
+  const ruta = Buffer.alloc(520);
+  carpetaEspecial(null, DOCUMENTOS, null, 0, ruta);
+  return ruta.toString('utf16le').split('\0', 1)[0] ?? '';
+}

@@ -1,0 +1,83 @@
+// What this PC is: principal or terminal, with which token, and where its API is.
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ModoEquipo } from '../comun/tipos/puente.ts';
+import type { Ajustes } from './ajustes.ts';
+import type { Cifrado } from './cascaron/tipos.ts';
+
+export const PUERTO_POR_DEFECTO = 4000;
+
+export interface EstadoDelModo {
+  modo: ModoEquipo;
+  /** The first-run wizard has still to choose the role. */
+  pendiente: boolean;
+}
+
+export function decidirModo(datos: {
+  modoGuardado: string | undefined;
+  existeBaseDeDatos: boolean;
+  pedirAsistente: boolean;
+}): EstadoDelModo {
+  const { modoGuardado, existeBaseDeDatos, pedirAsistente } = datos;
+  if (modoGuardado === 'servidor' || modoGuardado === 'cliente')
+    return { modo: modoGuardado, pendiente: false };
+  return { modo: 'servidor', pendiente: pedirAsistente && !existeBaseDeDatos };
+}
+
+export type Equipo = ReturnType<typeof crearEquipo>;
+
+export function crearEquipo({
+  ajustes,
+  cifrado,
+  carpetaDatos,
+  pedirAsistente,
+}: {
+  ajustes: Ajustes;
+  cifrado: Cifrado;
+  carpetaDatos: string;
+  pedirAsistente: boolean;
+}) {
+  const estadoDelModo = (): EstadoDelModo =>
+    decidirModo({
+      modoGuardado: ajustes.leer().modo,
+      existeBaseDeDatos: existsSync(join(carpetaDatos, 'pos.db')),
+      pedirAsistente,
+    });
+  const puerto = (): number => Number(ajustes.leer().puerto) || PUERTO_POR_DEFECTO;
+
+  return {
+    estadoDelModo,
+    puerto,
+
+    /** The terminal token is never written in the clear. */
+    guardarTokenTerminal(token: string): void {
+      if (token && !cifrado.disponible())
+        throw new Error('El cifrado de claves no está disponible en este equipo.');
+      ajustes.guardar({
+        terminal_token: token ? cifrado.cifrar(token).toString('base64') : undefined,
+        terminal_token_cifrado: true,
+      });
+    },
+
+    /** Empty without one, and for another user or machine than the one that stored it. */
+    leerTokenTerminal(): string {
+      const { terminal_token: token = '', terminal_token_cifrado: cifrada } = ajustes.leer();
+      if (!token || !cifrada) return token;
+      try {
+        return cifrado.descifrar(Buffer.from(token, 'base64'));
+      } catch {
+        return '';
+      }
+    },
+
+    resolveApiBaseUrl(): string {
+      if (estadoDelModo().modo !== 'cliente') return `http://localhost:${puerto()}`;
+      const { ip_servidor: ip } = ajustes.leer();
+      if (!ip)
+        throw new Error(
+          'Este equipo está en modo "cliente" pero no tiene configurada la IP del servidor (device-settings.json).',
+        );
+      return `http://${ip}:${puerto()}`;
+    },
+  };
+}

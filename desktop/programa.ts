@@ -1,0 +1,184 @@
+// The desktop program of every PC: decides its role, runs the server on the principal, opens the sale window.
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { setImmediate as otroTurno } from 'node:timers/promises';
+import type { ServidorEnMarcha } from '../server/index.ts';
+import { interfacesIPv4 } from '../server/utils/network.ts';
+import { type Ajustes, abrirAjustes } from './ajustes.ts';
+import type { Cascaron, Ventana } from './cascaron/tipos.ts';
+import { crearCierre } from './cierre.ts';
+import { crearEquipo, type Equipo } from './equipo.ts';
+import { type Contexto, PARTES, type PantallaCliente, type Partes, type Relevo } from './partes.ts';
+import { atenderPosConfig } from './puente/posConfig.ts';
+import { atenderPosImpresion } from './puente/posImpresion.ts';
+
+export interface OpcionesDePrograma {
+  /** Folder of the built screens. */
+  pantallas: string;
+  /** Address of the sale window's page. */
+  urlPantallas: string;
+  /** A new installation lets the person choose its role. */
+  pedirAsistente: boolean;
+  partes?: Partial<Partes>;
+}
+
+/** A browser that ends sooner than this does not work here: it is not opened again. */
+const VIDA_MINIMA_MS = 5000;
+
+export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) {
+  const partes: Partes = { ...PARTES, ...opciones.partes };
+  let servidor: ServidorEnMarcha | null = null;
+  let ventanaTpv: Ventana | null = null;
+  let pantallaCliente: PantallaCliente | null = null;
+  const cierre = crearCierre({ cascaron, partes, servidor: () => servidor });
+
+  async function arrancar(): Promise<void> {
+    if (!(await cascaron.serUnico())) {
+      console.log('Tavol ya está abierto en este equipo.');
+      return cascaron.salir();
+    }
+    try {
+      await iniciar(cargar());
+    } catch (error) {
+      await rendirse(error as Error);
+    }
+  }
+
+  async function rendirse({ message }: Error): Promise<void> {
+    cierre.cerrarLimpio();
+    await cascaron.avisar(`Tavol no puede arrancar: ${message}`);
+    cascaron.salir(1);
+  }
+
+  /** What comes before any window or server: a pending reset, the settings and the bridge's answers. */
+  function cargar() {
+    aplicarReset();
+    mkdirSync(cascaron.carpetaDatos, { recursive: true });
+    const ajustes = abrirAjustes(join(cascaron.carpetaDatos, 'device-settings.json'));
+    const equipo = crearEquipo({ ...cascaron, ajustes, pedirAsistente: opciones.pedirAsistente });
+    const contexto: Contexto = {
+      cascaron,
+      ajustes,
+      equipo,
+      equipoPropio: () => ({ eq: huellaPropia(), ips: ipsPropias() }),
+      reiniciar: () =>
+        cierre.reiniciarApp().catch((e) => console.error('[relevo] no se pudo reiniciar:', e.message)),
+    };
+    cascaron.fijarSincrono('terminalToken', equipo.leerTokenTerminal);
+    atenderPosConfig(contexto, partes, cierre, () => servidor);
+    atenderPosImpresion(cascaron, partes);
+    const relevo = partes.crearRelevoEscritorio(contexto);
+    relevo.registrarPuente();
+    const actualizacion = partes.crearActualizacionTerminalEscritorio(contexto);
+    partes.crearVersionTerminalEscritorio(contexto);
+    return { contexto, ajustes, equipo, relevo, actualizacion };
+  }
+
+  async function iniciar({ contexto, ajustes, equipo, relevo, actualizacion }: ReturnType<typeof cargar>) {
+    const { modo, pendiente } = equipo.estadoDelModo();
+    if (modo === 'servidor' && !pendiente) await bootstrapServer(equipo, relevo);
+    await relevo.alIniciado(servidor);
+    relevo.iniciarTerminal();
+    void actualizacion.iniciar();
+    const tunel = servidor?.app.get('tunel');
+    if (tunel) partes.instalarBloqueoVentana?.(cascaron.filtrarPeticiones, tunel.bloqueo, tunel.log);
+
+    const apiBaseUrl = equipo.resolveApiBaseUrl();
+    const abrir = () => createWindow(apiBaseUrl, equipo, ajustes);
+    await abrir();
+    if (!pendiente && partes.crearGestorPantallaCliente) {
+      const pantalla = { ...contexto, urlBase: () => apiBaseUrl, ventanaTpv: () => ventanaTpv };
+      pantallaCliente = partes.crearGestorPantallaCliente(pantalla);
+      pantallaCliente.iniciar(equipo);
+    }
+    cascaron.alActivar(() => void (ventanaTpv?.enfocar() ?? abrir()));
+  }
+
+  async function bootstrapServer(equipo: Equipo, relevo: Relevo): Promise<void> {
+    const puerto = equipo.puerto();
+    // Terminals never load the server's code.
+    const { startServer } = await import('../server/index.ts');
+    let fallo: NodeJS.ErrnoException | undefined;
+    servidor = startServer({
+      port: puerto,
+      dbPath: join(cascaron.carpetaDatos, 'pos.db'),
+      cifrado: cascaron.cifrado,
+      pantallas: opciones.pantallas,
+      alAbrirBase: relevo.alAbrirBase,
+      alFallar: (error) => {
+        fallo = error;
+      },
+    });
+    // A port is taken or refused at once; the refusal is told one turn later.
+    await otroTurno();
+    if (fallo?.code === 'EADDRINUSE') throw new Error(`el puerto ${puerto} lo está usando otro programa.`);
+    if (fallo) throw new Error(`no se puede usar el puerto ${puerto} (${fallo.message}).`);
+  }
+
+  /** The sale window. It comes back when its browser falls; when a person closes it, the program ends. */
+  async function createWindow(apiBaseUrl: string, equipo: Equipo, ajustes: Ajustes): Promise<void> {
+    const { modo, pendiente } = equipo.estadoDelModo();
+    const desde = Date.now();
+    try {
+      const ventana = await cascaron.abrirVentana({
+        url: opciones.urlPantallas,
+        argumentos: [
+          `--api-base-url=${apiBaseUrl}`,
+          `--canal=${ajustes.leer().canal ?? 'barra'}`,
+          `--modo=${pendiente ? '' : modo}`,
+          `--modo-pendiente=${pendiente ? 1 : 0}`,
+        ],
+        conFoco: true,
+      });
+      ventanaTpv = ventana;
+      ventana.alCerrar((causa) => {
+        if (ventanaTpv === ventana) ventanaTpv = null;
+        if (causa !== 'caida') {
+          pantallaCliente?.cerrar();
+          cascaron.pedirSalir();
+        } else if (Date.now() - desde > VIDA_MINIMA_MS) void createWindow(apiBaseUrl, equipo, ajustes);
+        else void sinVentana('el navegador se cierra solo', apiBaseUrl);
+      });
+    } catch (error) {
+      await sinVentana((error as Error).message, apiBaseUrl);
+    }
+  }
+
+  /** The principal goes on serving: its screens open in any browser of this PC. */
+  function sinVentana(motivo: string, apiBaseUrl: string): Promise<void> {
+    if (!servidor) return rendirse(new Error(`${motivo}.`));
+    return cascaron.avisar(
+      `Tavol está en marcha, pero ${motivo}. Ábrelo con un navegador aquí: ${apiBaseUrl}/`,
+    );
+  }
+
+  function aplicarReset(): void {
+    const { aplicado, guardado, error } = partes.aplicarResetPendiente(
+      cascaron.carpetaDatos,
+      cascaron.carpetaDocumentos,
+    );
+    if (aplicado)
+      console.log(`[reset] Tavol vuelve a fábrica. Lo anterior queda en: ${guardado ?? '(no había datos)'}`);
+    else if (error)
+      console.error('[reset] no se pudo aplicar el reset de fábrica (no se ha borrado la base):', error);
+  }
+
+  function huellaPropia(): string {
+    try {
+      return servidor ? partes.huellaCortaEquipo(servidor.db) : '';
+    } catch {
+      return '';
+    }
+  }
+
+  return {
+    arrancar,
+    /** An interrupt or terminate signal: the base is closed and nothing else is waited for. */
+    terminar(): void {
+      cierre.cerrarLimpio();
+      cascaron.salir();
+    },
+  };
+}
+
+const ipsPropias = (): string[] => [...interfacesIPv4().map(({ direccion }) => direccion), '127.0.0.1'];
