@@ -1,4 +1,4 @@
-// What the reports need and ordinary tables lose: deleted orders, gifts and waste.
+// What the reports need and ordinary tables lose: deleted orders and gifts.
 import {
   type FilaLinea,
   type FilaPedido,

@@ -1,0 +1,79 @@
+// Waste: it is no sale, but it leaves the stock and shows in the reports.
+import type { Merma } from '../../../comun/tipos/merma.ts';
+import type { Producto } from '../../../comun/tipos/producto.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { textoRecortado } from '../pedidos/entradas.ts';
+import { alRegistrarMerma } from '../stock/stockService.ts';
+
+export interface DatosDeMerma {
+  producto_id?: unknown;
+  /** For what is no product of the menu. */
+  concepto?: unknown;
+  cantidad?: unknown;
+  motivo?: unknown;
+  /** Cents for each unit; what the product costs when absent. */
+  valor?: unknown;
+  nota?: unknown;
+}
+
+export function crearMerma(db: Base, datos: DatosDeMerma): Merma {
+  const cantidad = Number(datos.cantidad);
+  if (!(cantidad > 0 && Number.isFinite(cantidad))) throw fallo('La cantidad debe ser mayor que cero', 400);
+  const motivo = textoRecortado(datos.motivo, 'motivo');
+  if (!motivo) throw fallo('Indica el motivo', 400);
+  if (motivo.length > 60) throw fallo('El motivo admite hasta 60 caracteres', 400);
+  const nota = textoRecortado(datos.nota, 'nota');
+  if (nota && nota.length > 300) throw fallo('La nota admite hasta 300 caracteres', 400);
+  return transaccion(db, () => {
+    const producto = leerProducto(db, datos.producto_id);
+    const concepto = producto?.nombre ?? textoRecortado(datos.concepto, 'concepto');
+    if (!concepto) throw fallo('Indica el producto o el concepto', 400);
+    if (concepto.length > 120) throw fallo('El concepto admite hasta 120 caracteres', 400);
+    const conStock = producto ? moverStock(db, producto.id, -cantidad) : false;
+    if (producto && conStock) alRegistrarMerma(db, producto.id, cantidad, motivo);
+    const unidad = centimosDe(datos.valor) ?? producto?.coste ?? 0;
+    const { lastInsertRowid: id } = db.sql.run`INSERT INTO mermas
+        (producto_id, concepto, cantidad, motivo, valor, nota, descontado_stock)
+      VALUES (${producto?.id ?? null}, ${concepto}, ${cantidad}, ${motivo}, ${Math.round(unidad * cantidad)}, ${nota},
+        ${conStock ? 1 : 0})`;
+    return leerMerma(db, id) as Merma;
+  });
+}
+
+/** The stock comes back; a copy stays for the management web. */
+export function eliminarMerma(db: Base, mermaId: number): Merma {
+  return transaccion(db, () => {
+    const merma = leerMerma(db, mermaId);
+    if (!merma) throw fallo('La merma no existe', 404);
+    const { id, producto_id, cantidad, motivo } = merma;
+    if (merma.descontado_stock && producto_id && moverStock(db, producto_id, cantidad)) {
+      alRegistrarMerma(db, producto_id, cantidad, motivo, { deshacer: true });
+    }
+    db.sql
+      .run`INSERT OR REPLACE INTO mermas_eliminadas (id, datos_json) VALUES (${id}, ${JSON.stringify(merma)})`;
+    db.sql.run`DELETE FROM mermas WHERE id = ${id}`;
+    return merma;
+  });
+}
+
+const leerMerma = (db: Base, id: number): Merma | undefined =>
+  db.sql.get<Merma>`SELECT * FROM mermas WHERE id = ${id}`;
+
+function leerProducto(db: Base, id: unknown): Producto | null {
+  if (id === undefined || id === null || id === '') return null;
+  const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${Number(id)}`;
+  if (!producto) throw fallo('El producto no existe', 404);
+  return producto;
+}
+
+const centimosDe = (valor: unknown): number | null =>
+  valor === undefined || valor === null || valor === '' || !Number.isFinite(Number(valor))
+    ? null
+    : Math.round(Number(valor));
+
+/** False for a product whose stock is not managed. */
+const moverStock = (db: Base, productoId: number, unidades: number): boolean =>
+  db.sql
+    .run`UPDATE productos SET stock_actual = coalesce(stock_actual, 0) + ${unidades}, updated_at = datetime('now')
+    WHERE id = ${productoId} AND stock_gestionado = 1`.changes > 0;
