@@ -16,6 +16,7 @@ import { impresoraRouter } from './routes/impresora.ts';
 import { insumosRouter } from './routes/insumos.ts';
 import { inventarioRouter } from './routes/inventario.ts';
 import { pedidosRouter } from './routes/pedidos.ts';
+import { pedidosCobrosRouter } from './routes/pedidosCobros.ts';
 import { pedidosImpresionRouter } from './routes/pedidosImpresion.ts';
 import { pedidosLineasRouter } from './routes/pedidosLineas.ts';
 import { productosRouter } from './routes/productos.ts';
@@ -24,6 +25,8 @@ import { redRouter } from './routes/red.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
+import { cobrarPendiente } from './services/caja/cobrosService.ts';
+import { aplicarCobro } from './services/caja/reglaPago.ts';
 import { imprimirPendientes } from './services/cocinas/anadidosCocina.ts';
 import { adjuntarCocinas, cocinasPorImprimir } from './services/cocinas/cocinasDePedido.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
@@ -48,6 +51,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/inventario', inventarioRouter],
   ['/api/pedidos', pedidosRouter],
   ['/api/pedidos', pedidosLineasRouter],
+  ['/api/pedidos', pedidosCobrosRouter],
   ['/api/pedidos', pedidosImpresionRouter],
   ['/api/proveedores', proveedoresRouter],
   ['/api/config', configRouter],
@@ -67,6 +71,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
 ];
 
 // What orders use of the areas that build on them.
+enganchar({ aplicarCobro, cobrarPendiente });
 enganchar({ adjuntarCocinas, cocinasPorImprimir, imprimirPendientes });
 enganchar({ ticketAlCrear, imprimirAlEntrar, imprimirAlPreparar });
 

@@ -4,13 +4,24 @@ import { sinClave } from '../db/claveDePeticion.ts';
 const pendientes = new Set<Promise<void>>();
 
 /** Runs `trabajo` after the current turn; a failure is logged under its area and never reaches a request. */
-export function enSegundoPlano(area: string, trabajo: () => unknown): void {
-  const tarea = new Promise<void>((hecho) => setImmediate(hecho))
-    .then(() => sinClave(trabajo))
-    .then(
-      () => {},
-      (error: unknown) => console.error(`[${area}]`, error instanceof Error ? error.message : error),
-    );
+export const enSegundoPlano = (area: string, trabajo: () => unknown): void =>
+  vigilar(
+    area,
+    new Promise<void>((hecho) => setImmediate(hecho)).then(() => sinClave(trabajo)),
+  );
+
+/** As `enSegundoPlano`, but begins at once: no other request is served before the first wait of `trabajo`. */
+export const enElActo = (area: string, trabajo: () => Promise<unknown>): void =>
+  vigilar(
+    area,
+    sinClave(async () => trabajo()),
+  );
+
+function vigilar(area: string, trabajo: Promise<unknown>): void {
+  const tarea = trabajo.then(
+    () => {},
+    (error: unknown) => console.error(`[${area}]`, error instanceof Error ? error.message : error),
+  );
   pendientes.add(tarea);
   void tarea.finally(() => pendientes.delete(tarea));
 }

@@ -1,0 +1,120 @@
+// Taking the money for an order, whole or in parts, and taking it back.
+import type { Request } from 'express';
+import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
+import { baseDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
+import { sinClave } from '../db/claveDePeticion.ts';
+import { abrirPorCobro } from '../services/caja/cajonService.ts';
+import { antesDeCobrar, cobrarParte, deshacerCobros, trasCobrar } from '../services/caja/cobrarPedido.ts';
+import {
+  cancelarCobroQr,
+  estadoDePago,
+  pagoDeParte,
+  prepararCobroQr,
+} from '../services/caja/cobrosService.ts';
+import { equipoDeReq } from '../services/caja/equiposService.ts';
+import { pagoRedsysConfirmado, resolverMetodoPago } from '../services/caja/reglaPago.ts';
+import { actualizarPropina } from '../services/pedidos/cambiosPedido.ts';
+import { marcarPagado } from '../services/pedidos/estadosPedido.ts';
+import { esDesdeUnPc } from '../services/red/origenPeticion.ts';
+import { emitirCambios } from '../services/reparto/emitirReparto.ts';
+import { intentarFacturar } from '../services/verifactu/facturaService.ts';
+import { fallo } from '../utils/fallo.ts';
+import { obtenerUrlPago } from '../utils/network.ts';
+import { qrDataUrl } from '../utils/qr.ts';
+import { enSegundoPlano } from '../utils/segundoPlano.ts';
+import { idDe, pedidoDe, responderPedido } from './pedidosComun.ts';
+
+export const pedidosCobrosRouter = crearRouter();
+
+pedidosCobrosRouter.post('/:id/marcar-pagado', (req, res) => {
+  const db = baseDe(req);
+  const { pendiente, conSuTicket } = antesDeCobrar(db, idDe(req));
+  const pedido = marcarPagado(db, idDe(req));
+  anunciar(req, pedido);
+  res.json(pedido);
+  const conTicket = pendiente > 0 && !conSuTicket && esDesdeUnPc(req);
+  trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket });
+  if (pendiente > 0) abrirCajon(req, pedido.id, pendiente);
+});
+
+pedidosCobrosRouter.post('/:id/cobros', (req, res) => {
+  const db = baseDe(req);
+  const { conSuTicket } = antesDeCobrar(db, idDe(req));
+  const { importe, lineas, metodo, comensal } = req.body ?? {};
+  const parte = cobrarParte(db, idDe(req), { importe, lineas, metodo, comensal });
+  const { pedido, cobro, liquidada } = parte;
+  anunciar(req, pedido, { conRepartidor: liquidada });
+  res.status(201).json(parte);
+  if (liquidada) {
+    const conTicket = !conSuTicket && esDesdeUnPc(req);
+    trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket });
+  }
+  if (cobro?.metodo === 'efectivo') abrirCajon(req, pedido.id, cobro.importe);
+});
+
+/** The payment may have freed the order's driver. */
+function anunciar(req: Request, pedido: PedidoCompleto, { conRepartidor = true } = {}): void {
+  ioDe(req).emit('pedido:actualizado', pedido);
+  if (conRepartidor) emitirCambios(ioDe(req), baseDe(req), { repartidoresIds: [pedido.repartidor_id] });
+}
+
+/** Nobody waits for the drawer of a payment, and it never fails the payment. */
+function abrirCajon(req: Request, pedidoId: number, importe: number): void {
+  const [db, io, equipo] = [baseDe(req), ioDe(req), equipoDeReq(req)];
+  enSegundoPlano('cajon', async () => {
+    const apertura = await abrirPorCobro(db, { pedidoId, importe, equipo, io });
+    if (apertura) io.emit('caja:movimiento', { accion: 'cajon', apertura });
+  });
+}
+
+pedidosCobrosRouter.delete('/:id/cobros', (req, res) => {
+  responderPedido(req, res, deshacerCobros(baseDe(req), idDe(req)));
+});
+
+pedidosCobrosRouter.delete('/:id/cobros/:cobroId', (req, res) => {
+  responderPedido(req, res, deshacerCobros(baseDe(req), idDe(req), idDe(req, 'cobroId')));
+});
+
+pedidosCobrosRouter.post('/:id/cobro-qr', async (req, res) => {
+  const { importe, lineas, comensal } = req.body ?? {};
+  const parte = prepararCobroQr(baseDe(req), idDe(req), { importe, lineas, comensal });
+  const url = `${obtenerUrlPago(baseDe(req), puertoDe(req), idDe(req))}?pago=${parte.pagoId}`;
+  res.status(201).json({ ...parte, url, qrDataUrl: await qrDataUrl(url) });
+});
+
+pedidosCobrosRouter.get('/:id/cobro-qr/:pagoId', (req, res) => {
+  const pago = pagoDeParte(baseDe(req), idDe(req), idDe(req, 'pagoId'));
+  if (!pago) throw fallo('no encontrado', 404);
+  res.json({ pagoId: pago.id, estado: pago.estado, importe: pago.importe, pedido: pedidoDe(req) });
+});
+
+pedidosCobrosRouter.delete('/:id/cobro-qr/:pagoId', (req, res) => {
+  cancelarCobroQr(baseDe(req), idDe(req), idDe(req, 'pagoId'));
+  res.json({ ok: true });
+});
+
+pedidosCobrosRouter.get('/:id/estado-pago', (req, res) => {
+  const estado = estadoDePago(baseDe(req), idDe(req));
+  if (!estado) throw fallo('no encontrado', 404);
+  res.json(estado);
+});
+
+pedidosCobrosRouter.get('/:id/pago-qr', async (req, res) => {
+  if (!estadoDePago(baseDe(req), idDe(req))) throw fallo('no encontrado', 404);
+  const url = obtenerUrlPago(baseDe(req), puertoDe(req), idDe(req));
+  res.json({ url, qrDataUrl: await qrDataUrl(url) });
+});
+
+pedidosCobrosRouter.put('/:id/propina', (req, res) => {
+  const pedido = actualizarPropina(baseDe(req), idDe(req), req.body?.propina);
+  anunciar(req, pedido);
+  res.json(pedido);
+});
+
+pedidosCobrosRouter.post('/:id/refacturar', async (req, res) => {
+  const db = baseDe(req);
+  const metodo = resolverMetodoPago(pagoRedsysConfirmado(db, idDe(req)));
+  // Asked again it gives the same invoice: no need to remember that it was done.
+  await sinClave(() => intentarFacturar(db, ioDe(req), idDe(req), metodo));
+  res.json({ ok: true });
+});

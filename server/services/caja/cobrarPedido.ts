@@ -1,0 +1,67 @@
+// A payment with everything that hangs on it.
+import type { Server as ServidorIo } from 'socket.io';
+import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { enElActo } from '../../utils/segundoPlano.ts';
+import { soltarCocinaSiPagado } from '../cocinas/soltarCocina.ts';
+import { imprimirTicketDeCobro } from '../impresion/momentosImpresion.ts';
+import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
+import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { intentarFacturar } from '../verifactu/facturaService.ts';
+import {
+  type DatosDeCobro,
+  deshacerCobro,
+  deshacerTodosLosCobros,
+  estadoDePago,
+  type ResultadoDeCobro,
+  registrarCobro,
+} from './cobrosService.ts';
+
+/** What an order owes, and whether being paid will make it print its own ticket, before it is charged. */
+export function antesDeCobrar(db: Base, pedidoId: number): { pendiente: number; conSuTicket: boolean } {
+  const retenido = db.sql.get`SELECT 1 FROM pedidos
+    WHERE id = ${pedidoId} AND cocina_retenida = 1 AND origen = 'tpv'`;
+  return { pendiente: estadoDePago(db, pedidoId)?.pendiente ?? 0, conSuTicket: retenido !== undefined };
+}
+
+export interface ParteCobrada extends Omit<ResultadoDeCobro, 'repetido'> {
+  pedido: PedidoCompleto;
+}
+
+/** One part; an order that it settles may be finished too. */
+export function cobrarParte(db: Base, pedidoId: number, datos: DatosDeCobro): ParteCobrada {
+  return transaccion(db, () => {
+    const { cobro, liquidada, pendiente } = registrarCobro(db, pedidoId, datos);
+    if (liquidada) entregarSiYaCobrado(db, pedidoId);
+    return { pedido: getPedidoCompleto(db, pedidoId) as PedidoCompleto, cobro, liquidada, pendiente };
+  });
+}
+
+/** Takes back one part, or all of them, and gives the order as it is then. */
+export function deshacerCobros(db: Base, pedidoId: number, cobroId?: number): PedidoCompleto {
+  transaccion(db, () => {
+    if (cobroId === undefined) deshacerTodosLosCobros(db, pedidoId);
+    else deshacerCobro(db, pedidoId, cobroId);
+    return pedidoId;
+  });
+  return getPedidoCompleto(db, pedidoId) as PedidoCompleto;
+}
+
+/**
+ * For an order that is paid, right after the answer: its invoice, then what was held until the payment, then
+ * the ticket of the payment. The first two are done before any other request is served, so that every paper
+ * carries the invoice's number.
+ */
+export function trasCobrar(
+  db: Base,
+  io: ServidorIo,
+  port: number,
+  { id, metodo_pago }: Pick<PedidoCompleto, 'id' | 'metodo_pago'>,
+  { conTicket = false }: { conTicket?: boolean } = {},
+): void {
+  enElActo('factura', async () => {
+    await intentarFacturar(db, io, id, metodo_pago ?? 'efectivo');
+    if (conTicket) await imprimirTicketDeCobro(db, io, id, port);
+  });
+  enElActo('impresion-cocinas', () => soltarCocinaSiPagado(db, io, id, port));
+}

@@ -1,0 +1,88 @@
+// The account of an order: what has been paid of it in parts, and what is still due.
+import type { CobroPedido, CuentaDePedido, LineaCobrada } from '../../../comun/tipos/pedido.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+
+export interface PedidoConCuenta {
+  id: number;
+  total: number;
+  estado_pago: string;
+}
+
+export interface EstadoDePago {
+  estado_pago: string;
+  total: number;
+  pendiente: number;
+}
+
+export const estadoCuenta = (db: Base, pedido: PedidoConCuenta): CuentaDePedido & { total: number } => ({
+  total: pedido.total,
+  ...cuentaDe(pedido, listarCobros(db, pedido.id)),
+});
+
+/** For a kiosk that asks again and again while its customer pays: no lines, no full order. */
+export function estadoDePago(db: Base, pedidoId: number): EstadoDePago | null {
+  const pedido = db.sql
+    .get<PedidoConCuenta>`SELECT id, total, estado_pago FROM pedidos WHERE id = ${pedidoId}`;
+  if (!pedido) return null;
+  const { total, pendiente } = estadoCuenta(db, pedido);
+  return { estado_pago: pedido.estado_pago, total, pendiente };
+}
+
+export const adjuntarCuenta = <P extends PedidoConCuenta>(db: Base, pedido: P): P & CuentaDePedido =>
+  Object.assign(pedido, cuentaDe(pedido, listarCobros(db, pedido.id)));
+
+/** The account of each order of a list, with one query. */
+export function adjuntarCobrado<P extends PedidoConCuenta>(db: Base, pedidos: P[]): (P & CuentaDePedido)[] {
+  const cobros = leerCobros(
+    db,
+    pedidos.map(({ id }) => id),
+  );
+  const deCada = Map.groupBy(cobros, ({ pedido_id }) => pedido_id);
+  return pedidos.map((pedido) => Object.assign(pedido, cuentaDe(pedido, deCada.get(pedido.id) ?? [])));
+}
+
+export const listarCobros = (db: Base, pedidoId: number): CobroPedido[] => leerCobros(db, [pedidoId]);
+
+export const tieneCobros = (db: Base, pedidoId: number): boolean =>
+  db.sql.get`SELECT 1 FROM cobros_pedido WHERE pedido_id = ${pedidoId} LIMIT 1` !== undefined;
+
+/** What was ordered cannot shrink while somebody has already paid a part of it. */
+export function exigirSinCobros(db: Base, pedidoId: number, accion = 'quitar o cambiar lo pedido'): void {
+  if (!tieneCobros(db, pedidoId)) return;
+  throw fallo(
+    `Esta cuenta ya tiene cobros parciales: no se puede ${accion}. Deshaz antes los cobros si te equivocaste.`,
+    409,
+  );
+}
+
+function cuentaDe(pedido: PedidoConCuenta, cobros: CobroPedido[]): CuentaDePedido {
+  const suma = cobros.reduce((total, { importe }) => total + importe, 0);
+  const pagado = pedido.estado_pago === 'pagado';
+  const unidades_pagadas: Record<number, number> = {};
+  for (const { item_id, unidades } of cobros.flatMap(({ lineas }) => lineas ?? [])) {
+    unidades_pagadas[item_id] = (unidades_pagadas[item_id] ?? 0) + unidades;
+  }
+  return {
+    cobros,
+    cobrado: pagado && !cobros.length ? pedido.total : suma,
+    pendiente: pagado ? 0 : Math.max(0, pedido.total - suma),
+    unidades_pagadas,
+  };
+}
+
+const leerCobros = (db: Base, pedidoIds: number[]): CobroPedido[] =>
+  db.sql.all<Omit<CobroPedido, 'lineas'>>`SELECT * FROM cobros_pedido
+    WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidoIds)})) ORDER BY id`.map((cobro) => ({
+    ...cobro,
+    lineas: leerDetalle(cobro.detalle_json),
+  }));
+
+function leerDetalle(texto: string | null): LineaCobrada[] | null {
+  if (!texto) return null;
+  try {
+    return JSON.parse(texto) as LineaCobrada[];
+  } catch {
+    return null;
+  }
+}

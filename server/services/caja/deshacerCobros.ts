@@ -1,0 +1,47 @@
+// Taking back what was collected by mistake, while its till is open and nobody outside knows the sale.
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
+import type { FilaCobro } from './registrarCobro.ts';
+
+/** Gives the row that is gone. */
+export function deshacerCobro(db: Base, pedidoId: number, cobroId: number): FilaCobro {
+  return transaccion(db, () => {
+    const cobro = db.sql.get<FilaCobro>`SELECT * FROM cobros_pedido
+      WHERE id = ${cobroId} AND pedido_id = ${pedidoId}`;
+    if (!cobro) throw fallo('El cobro no existe', 404);
+    deshacer(db, pedidoId, [cobro]);
+    return cobro;
+  });
+}
+
+export function deshacerTodosLosCobros(db: Base, pedidoId: number): FilaCobro[] {
+  return transaccion(db, () => {
+    const cobros = db.sql
+      .all<FilaCobro>`SELECT * FROM cobros_pedido WHERE pedido_id = ${pedidoId} ORDER BY id`;
+    if (!cobros.length) throw fallo('Esta cuenta no tiene cobros que deshacer', 404);
+    deshacer(db, pedidoId, cobros);
+    return cobros;
+  });
+}
+
+function deshacer(db: Base, pedidoId: number, cobros: FilaCobro[]): void {
+  // Of any till: the latest close-out is the one of highest id.
+  const cierre = db.sql.get<{ hasta: string }>`SELECT hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
+  if (cierre && cobros.some(({ created_at }) => created_at <= cierre.hasta)) {
+    throw fallo('Ese cobro pertenece a una caja ya cerrada y no se puede deshacer', 409);
+  }
+  const saldada = db.sql.get`SELECT 1 FROM pedidos WHERE id = ${pedidoId} AND estado_pago = 'pagado'`;
+  if (saldada && facturadaFuera(db, pedidoId)) {
+    throw fallo('La cuenta ya está facturada: no se puede reabrir ni deshacer sus cobros', 409);
+  }
+  for (const { id } of cobros) db.sql.run`DELETE FROM cobros_pedido WHERE id = ${id}`;
+  if (!saldada) return;
+  db.sql.run`UPDATE pedidos SET estado_pago = 'pendiente', metodo_pago = NULL, pagado_at = NULL,
+    updated_at = datetime('now') WHERE id = ${pedidoId}`;
+  marcarReabierta(db, pedidoId);
+}
+
+const facturadaFuera = (db: Base, pedidoId: number): boolean =>
+  db.sql.get`SELECT 1 FROM facturas WHERE pedido_id = ${pedidoId} AND estado = 'enviado'
+    UNION ALL SELECT 1 FROM verifactu_registros WHERE pedido_id = ${pedidoId}` !== undefined;

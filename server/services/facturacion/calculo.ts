@@ -1,0 +1,50 @@
+import { calcularLinea } from '../../../comun/calculoFactura.ts';
+import type { LineaFactura } from '../../../comun/tipos/factura.ts';
+import { type Fallo, fallo } from '../../utils/fallo.ts';
+import { limpiar } from './textos.ts';
+
+export { calcularLinea, totalesDe } from '../../../comun/calculoFactura.ts';
+
+const MAX_CANTIDAD = 10_000;
+const MAX_PRECIO = 100_000_000;
+export const MAX_IVA = 30;
+
+export const errorDatos = (mensaje: string): Fallo => fallo(mensaje, 400);
+
+/** Checks lines as they came from a screen or an order, and works out their amounts. */
+export function normalizarLineas(lineas: unknown): LineaFactura[] {
+  if (!Array.isArray(lineas) || !lineas.length) throw errorDatos('La factura necesita al menos una línea');
+  return lineas.map((linea, i) => normalizarLinea((linea ?? {}) as Record<string, unknown>, i + 1));
+}
+
+function normalizarLinea(linea: Record<string, unknown>, posicion: number): LineaFactura {
+  const descripcion = limpiar(linea.descripcion, 200);
+  if (!descripcion) throw errorDatos(`La línea ${posicion} no tiene descripción`);
+  const cantidad = aNumero(linea.cantidad);
+  if (!(cantidad > 0 && cantidad <= MAX_CANTIDAD)) {
+    throw errorDatos(`La cantidad de «${descripcion}» no es válida`);
+  }
+  const precio_unitario = aNumero(linea.precio_unitario);
+  if (!Number.isInteger(precio_unitario) || Math.abs(precio_unitario) > MAX_PRECIO) {
+    throw errorDatos(`El precio de «${descripcion}» no es válido (céntimos, número entero)`);
+  }
+  const sinDescuento = linea.descuento === undefined || linea.descuento === null || linea.descuento === '';
+  const descuento = sinDescuento ? 0 : aNumero(linea.descuento);
+  if (!Number.isInteger(descuento) || descuento < 0) {
+    throw errorDatos(`El descuento de «${descripcion}» no es válido`);
+  }
+  const iva_porcentaje = aNumero(linea.iva_porcentaje);
+  if (!(iva_porcentaje >= 0 && iva_porcentaje <= MAX_IVA)) {
+    throw errorDatos(`El IVA de «${descripcion}» no es válido (0 a 30)`);
+  }
+  const importes = { cantidad, precio_unitario, descuento, iva_porcentaje };
+  const { base, cuota, total } = calcularLinea(importes);
+  if (total < 0) {
+    throw errorDatos(`«${descripcion}»: el descuento es mayor que el importe de la línea`);
+  }
+  return { descripcion, ...importes, base, cuota, total };
+}
+
+/** A number or a numeric text; anything else, the empty text included, is none. */
+export const aNumero = (valor: unknown): number =>
+  typeof valor === 'number' || (typeof valor === 'string' && valor.trim()) ? Number(valor) : Number.NaN;

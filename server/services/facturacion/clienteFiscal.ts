@@ -1,0 +1,75 @@
+// The customer's tax data on an invoice, and the customer record that remembers them.
+import type { ClienteFactura } from '../../../comun/tipos/factura.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { validarNifLibre } from '../../utils/nif.ts';
+import { errorDatos } from './calculo.ts';
+import { limpiar, limpiarOpcional } from './textos.ts';
+
+/** Tax data as a screen, the office or a customer record gives them. */
+export interface DatosFiscales {
+  cliente_id?: unknown;
+  nif?: unknown;
+  razon_social?: unknown;
+  nombre?: unknown;
+  direccion?: unknown;
+  cp?: unknown;
+  localidad?: unknown;
+  provincia?: unknown;
+  email?: unknown;
+}
+
+export type ClienteConNif = ClienteFactura & { nif: string; nombre: string; direccion: string };
+
+export function clienteFiscal(datos: DatosFiscales): ClienteConNif {
+  const nif = validarNifLibre(datos.nif);
+  if (!nif.valido) throw errorDatos(nif.motivo);
+  const nombre = limpiar(datos.razon_social ?? datos.nombre, 120);
+  if (!nombre) throw errorDatos('Falta la razón social o el nombre del cliente');
+  const direccion = limpiar(datos.direccion, 250);
+  if (!direccion) throw errorDatos('Falta la dirección del cliente');
+  return {
+    cliente_id: idDeCliente(datos.cliente_id),
+    nif: nif.nif,
+    nombre,
+    direccion,
+    ...restoDeDatos(datos),
+  };
+}
+
+export const restoDeDatos = (
+  datos: DatosFiscales,
+): Pick<ClienteFactura, 'cp' | 'localidad' | 'provincia' | 'email'> => ({
+  cp: limpiarOpcional(datos.cp, 10),
+  localidad: limpiarOpcional(datos.localidad, 80),
+  provincia: limpiarOpcional(datos.provincia, 80),
+  email: limpiarOpcional(datos.email, 120),
+});
+
+export const idDeCliente = (valor: unknown): number | null => {
+  const id = Number(valor);
+  return Number.isSafeInteger(id) && id > 0 ? id : null;
+};
+
+/**
+ * Keeps the tax data in the customer's record and gives its id: the record named, else `preferido`, else the
+ * one with that tax id, else a new one.
+ */
+export function guardarFichaCliente(db: Base, cliente: ClienteConNif, preferido: number | null): number {
+  const candidato = cliente.cliente_id ?? preferido;
+  const ficha =
+    db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE id = ${candidato}` ??
+    db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE nif = ${cliente.nif} ORDER BY id LIMIT 1`;
+  const { nif, nombre, direccion, cp, localidad, provincia, email } = cliente;
+  if (ficha) {
+    db.sql.run`UPDATE clientes SET nif = ${nif}, razon_social = ${nombre}, direccion_fiscal = ${direccion},
+        cp_fiscal = ${cp}, localidad_fiscal = ${localidad}, provincia_fiscal = ${provincia},
+        email = coalesce(${email}, email)
+      WHERE id = ${ficha.id}`;
+    return ficha.id;
+  }
+  const { lastInsertRowid } = db.sql
+    .run`INSERT INTO clientes (nombre, razon_social, direccion, direccion_fiscal,
+      nif, cp_fiscal, localidad_fiscal, provincia_fiscal, email)
+    VALUES (${nombre}, ${nombre}, ${direccion}, ${direccion}, ${nif}, ${cp}, ${localidad}, ${provincia}, ${email})`;
+  return Number(lastInsertRowid);
+}

@@ -1,0 +1,163 @@
+// The store of the restaurant's own invoices. None is ever deleted, and no series has a gap in its numbers.
+import { totalesDe } from '../../../comun/calculoFactura.ts';
+import type {
+  ClienteFactura,
+  DesgloseIva,
+  FacturaCompleta,
+  FilaFactura,
+  FilaLineaFactura,
+  FormaPagoFactura,
+  LineaFactura,
+  OrigenFactura,
+  TipoFactura,
+} from '../../../comun/tipos/factura.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { usuarioActual } from '../personal/usuarioContexto.ts';
+import { leerAjustes } from './ajustes.ts';
+import { limpiarOpcional } from './textos.ts';
+
+export interface FacturaNueva {
+  serie: string;
+  fecha: string;
+  tipo: TipoFactura;
+  pedido_id: number | null;
+  cliente: ClienteFactura;
+  forma_pago: FormaPagoFactura | null;
+  /** Already checked. */
+  lineas: LineaFactura[];
+  rectifica_id?: number | null;
+  rehecha_de_id?: number | null;
+  importe_rectificado?: number | null;
+  motivo?: unknown;
+  nota?: unknown;
+  origen?: OrigenFactura;
+}
+
+/** Only inside the caller's transaction: when that fails, the number is free for the next invoice. */
+export function insertar(db: Base, factura: FacturaNueva): number {
+  const { serie, fecha, cliente, lineas, origen = 'tpv' } = factura;
+  const anio = Number(fecha.slice(0, 4));
+  const numero = reservarNumero(db, serie, anio);
+  const { base, iva, total, desglose } = totalesDe(lineas);
+  const usuario = usuarioActual();
+  const { lastInsertRowid } = db.sql.run`INSERT INTO fact_facturas (serie, anio, numero, numero_texto, tipo,
+      pedido_id, fecha, cliente_id, cliente_nif, cliente_nombre, cliente_direccion, cliente_cp,
+      cliente_localidad, cliente_provincia, cliente_email, forma_pago, base, iva, total, desglose_json,
+      rectifica_id, rehecha_de_id, importe_rectificado, motivo, nota, origen, usuario_id, usuario_nombre)
+    VALUES (${serie}, ${anio}, ${numero}, ${textoNumero(serie, anio, numero)}, ${factura.tipo},
+      ${factura.pedido_id}, ${fecha}, ${cliente.cliente_id}, ${cliente.nif || null}, ${cliente.nombre || null},
+      ${cliente.direccion || null}, ${cliente.cp || null}, ${cliente.localidad || null},
+      ${cliente.provincia || null}, ${cliente.email || null}, ${factura.forma_pago}, ${base}, ${iva}, ${total},
+      ${JSON.stringify(desglose)}, ${factura.rectifica_id ?? null}, ${factura.rehecha_de_id ?? null},
+      ${factura.importe_rectificado ?? null}, ${limpiarOpcional(factura.motivo, 300)},
+      ${limpiarOpcional(factura.nota, 300)}, ${origen}, ${usuario?.id ?? null}, ${usuario?.nombre ?? null})`;
+  const id = Number(lastInsertRowid);
+  guardarLineas(db, id, lineas);
+  return id;
+}
+
+/** A missing counter goes on after the invoices that exist. */
+export function reservarNumero(db: Base, serie: string, anio: number): number {
+  const { ultimo } = db.sql.get<{ ultimo: number }>`INSERT INTO fact_contadores (serie, anio, ultimo)
+    SELECT ${serie}, ${anio}, coalesce(max(numero), 0) + 1 FROM fact_facturas
+      WHERE serie = ${serie} AND anio = ${anio}
+    ON CONFLICT (serie, anio) DO UPDATE SET ultimo = ultimo + 1 RETURNING ultimo` as { ultimo: number };
+  return ultimo;
+}
+
+const textoNumero = (serie: string, anio: number, numero: number): string =>
+  `${serie}-${anio}-${String(numero).padStart(5, '0')}`;
+
+export function guardarLineas(db: Base, facturaId: number, lineas: LineaFactura[]): void {
+  db.sql.run`DELETE FROM fact_lineas WHERE factura_id = ${facturaId}`;
+  for (const [orden, linea] of lineas.entries()) {
+    db.sql.run`INSERT INTO fact_lineas (factura_id, orden, descripcion, cantidad, precio_unitario, descuento,
+        iva_porcentaje, base, cuota, total)
+      VALUES (${facturaId}, ${orden}, ${linea.descripcion}, ${linea.cantidad}, ${linea.precio_unitario},
+        ${linea.descuento}, ${linea.iva_porcentaje}, ${linea.base}, ${linea.cuota}, ${linea.total})`;
+  }
+}
+
+export const leerLineas = (db: Base, facturaId: number): FilaLineaFactura[] =>
+  db.sql.all<FilaLineaFactura>`SELECT * FROM fact_lineas WHERE factura_id = ${facturaId} ORDER BY orden, id`;
+
+export const leerFactura = (db: Base, id: number): FilaFactura | undefined =>
+  db.sql.get<FilaFactura>`SELECT * FROM fact_facturas WHERE id = ${id}`;
+
+export function obtener(db: Base, id: number): FacturaCompleta | null {
+  const fila = leerFactura(db, id);
+  if (!fila) return null;
+  const numeros = db.sql.get<{ pedido: number | null; rectifica: string | null; reemplazada: string | null }>`
+    SELECT (SELECT numero_dia FROM pedidos WHERE id = ${fila.pedido_id}) AS pedido,
+      (SELECT numero_texto FROM fact_facturas WHERE id = ${fila.rectifica_id}) AS rectifica,
+      (SELECT numero_texto FROM fact_facturas WHERE id = ${fila.reemplazada_por_id}) AS reemplazada`;
+  const dia_cerrado = cerradaPorCaja(db, fila.emitida_at);
+  const { modoVerifactu } = leerAjustes(db);
+  const edicion = dia_cerrado || modoVerifactu ? 'rectificativa' : 'directo';
+  return {
+    ...fila,
+    desglose: fila.desglose_json ? (JSON.parse(fila.desglose_json) as DesgloseIva[]) : [],
+    lineas: leerLineas(db, id),
+    pedido_numero: numeros?.pedido ?? null,
+    rectifica_numero: numeros?.rectifica ?? null,
+    reemplazada_por_numero: numeros?.reemplazada ?? null,
+    dia_cerrado,
+    modo_verifactu: modoVerifactu,
+    edicion: fila.estado === 'emitida' ? edicion : null,
+  };
+}
+
+/** The replaced invoice keeps its number, lines and amounts, and stops counting. */
+export function reemplazar(db: Base, anterior: FilaFactura, nuevaId: number): void {
+  db.sql.run`UPDATE fact_facturas SET estado = 'modificada', reemplazada_por_id = ${nuevaId},
+    updated_at = datetime('now') WHERE id = ${anterior.id}`;
+}
+
+/** The order's invoice in force. */
+export const vigenteDePedido = (db: Base, pedidoId: number): FilaFactura | null =>
+  db.sql.get<FilaFactura>`SELECT * FROM fact_facturas WHERE pedido_id = ${pedidoId} AND estado = 'emitida'
+    ORDER BY id DESC LIMIT 1` ?? null;
+
+export const facturasDePedido = (db: Base, pedidoId: number): FacturaCompleta[] =>
+  db.sql.all<{ id: number }>`SELECT id FROM fact_facturas WHERE pedido_id = ${pedidoId} ORDER BY id`.map(
+    ({ id }) => obtener(db, id) as FacturaCompleta,
+  );
+
+/** Whether a close-out of any till has ended at that instant or later. */
+export const cerradaPorCaja = (db: Base, emitidaAt: string): boolean =>
+  db.sql.get`SELECT 1 FROM cierres_caja WHERE hasta >= ${emitidaAt} LIMIT 1` !== undefined;
+
+export const puedeEditarDirecto = (db: Base, factura: FilaFactura): boolean =>
+  factura.estado === 'emitida' && !leerAjustes(db).modoVerifactu && !cerradaPorCaja(db, factura.emitida_at);
+
+/** What the trail keeps of an invoice, read from the base now. */
+export function foto(db: Base, facturaId: number) {
+  const factura = leerFactura(db, facturaId) as FilaFactura;
+  return {
+    numero: factura.numero_texto,
+    fecha: factura.fecha,
+    tipo: factura.tipo,
+    estado: factura.estado,
+    total: factura.total,
+    forma_pago: factura.forma_pago,
+    cliente: {
+      nif: factura.cliente_nif,
+      nombre: factura.cliente_nombre,
+      direccion: factura.cliente_direccion,
+      cp: factura.cliente_cp,
+      localidad: factura.cliente_localidad,
+      provincia: factura.cliente_provincia,
+      email: factura.cliente_email,
+    },
+    lineas: leerLineas(db, facturaId).map(
+      ({ descripcion, cantidad, precio_unitario, descuento, iva_porcentaje, total }) => ({
+        descripcion,
+        cantidad,
+        precio_unitario,
+        descuento,
+        iva_porcentaje,
+        total,
+      }),
+    ),
+  };
+}

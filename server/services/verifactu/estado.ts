@@ -1,0 +1,6 @@
+import type { Base } from '../../db/sqlite.ts';
+import { getConfig } from '../config/configService.ts';
+
+/** While it is off nothing is sent to the tax agency and no document carries its code. */
+export const verifactuActivo = (db: Base): boolean =>
+  (getConfig(db, 'verifactu_activo') ?? '').trim().toLowerCase() === 'si';
