@@ -22,8 +22,14 @@ export const cortar = (): Buffer => Buffer.from([GS, 0x56, 0]);
 /** Only CP858 has the euro sign, so the printer changes table for that one byte. */
 const EURO = Buffer.from([ESC, 0x74, 19, 0xd5, ESC, 0x74, 2]);
 
+/** Names and notes come from outside: a control character in them must never act as a command. */
+const SIN_ORDENES = /[^\P{Cc}\t\n\r]/gu;
+
 export function texto(contenido: string): Buffer {
-  const trozos = contenido.split('€').map((trozo) => iconv.encode(trozo, 'cp850'));
+  const trozos = contenido
+    .replace(SIN_ORDENES, '')
+    .split('€')
+    .map((trozo) => iconv.encode(trozo, 'cp850'));
   return Buffer.concat(trozos.flatMap((trozo, i) => (i ? [EURO, trozo] : [trozo])));
 }
 
@@ -73,7 +79,7 @@ export function envolver(contenido: string, ancho: number, { sangria = '', prime
 }
 
 const piezasDe = (contenido: string, hueco: number): string[] =>
-  (contenido.match(/\([^)]*\)|[^\s(]+|\(\S*/g) ?? []).flatMap((pieza) =>
+  (contenido.match(/\([^)]*\)|\S+/g) ?? []).flatMap((pieza) =>
     pieza.startsWith('(') && pieza.length > hueco ? pieza.split(/\s+/).filter(Boolean) : [pieza],
   );
 
