@@ -7,6 +7,7 @@ import type { TrabajoImpresion } from '../comun/tipos/puente.ts';
 import { reintentarImpresiones } from '../server/jobs/retryImpresiones.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { enviarATerminal } from '../server/services/impresion/destinoImpresion.ts';
+import { imprimirHojaRuta } from '../server/services/impresion/impresionReparto.ts';
 import { getImpresion } from '../server/services/impresion/impresionService.ts';
 import { imprimirAlReparto, imprimirTicketDeCobro } from '../server/services/impresion/momentosImpresion.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
@@ -258,4 +259,21 @@ test('a menu warning of a voice order is cleared once looked at', async () => {
       detalle: 'Aviso de menú (un «sin» que no es ingrediente) marcado como revisado.',
     },
   ]);
+});
+
+test('a driver gets a sheet with the orders on the road, on the main ticket printer', async () => {
+  const { db } = local;
+  guardar(db, 'mesa', { impresora: 'Barra' });
+  const eva = db.sql.run`INSERT INTO repartidores (nombre) VALUES ('Eva')`.lastInsertRowid;
+  const { id } = await ana.crearPedido({ tipo: 'delivery', direccion: 'Plaza Sol 1', ...unAgua() });
+  await ana.crearPedido({ tipo: 'delivery', direccion: 'Otra calle', ...unAgua() });
+  db.sql.run`UPDATE pedidos SET estado = 'en_reparto', repartidor_id = ${eva},
+    hora_salida = '2026-04-05 18:30:00' WHERE id = ${id}`;
+  await imprimirHojaRuta(db, eva);
+  expect(imprenta.salidas('Barra')[0]?.texto).toMatch(
+    /Repartidor: Eva\nSalida: 5\/4\/26, 20:30\nPedidos: 1\n-+\n1\. Pedido 1 +1,50 EUR\n {3}Plaza Sol 1\n/,
+  );
+  await expect(imprimirHojaRuta(db, 99)).rejects.toMatchObject({ status: 404 });
+  imprenta.impresoras([]);
+  await expect(imprimirHojaRuta(db, eva)).rejects.toMatchObject({ status: 404 });
 });

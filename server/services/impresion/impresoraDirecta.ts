@@ -13,9 +13,19 @@ import { imprimirEnCarpeta, listarDeCarpeta } from './impresorasEnCarpeta.ts';
 /** On a machine without printers, a folder that receives each print job as a file. */
 const carpetaDeImpresoras = (): string | undefined => process.env.TAVOL_IMPRESORAS_CARPETA || undefined;
 
+let enCurso: Promise<ImpresoraWindows[]> | undefined;
+
+/** The tickets of one order are printed at the same moment: they share one look at the printers. */
 export async function listarImpresoras(): Promise<ImpresoraWindows[]> {
   const carpeta = carpetaDeImpresoras();
   if (carpeta) return listarDeCarpeta(carpeta) ?? [];
+  enCurso ??= listarDeWindows().finally(() => {
+    enCurso = undefined;
+  });
+  return enCurso;
+}
+
+async function listarDeWindows(): Promise<ImpresoraWindows[]> {
   const salida = (await ejecutarPowerShell(['-Command', LISTAR])).trim();
   if (!salida) return [];
   const leido = JSON.parse(salida) as FilaWmi | FilaWmi[];
@@ -91,7 +101,7 @@ interface FilaWmi {
 }
 
 // Without UTF-8, names with accents arrive garbled and are never found.
-const LISTAR = `try { [Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false } catch { }; Get-CimInstance -ClassName Win32_Printer | Select-Object Name, WorkOffline, DetectedErrorState, Default | ConvertTo-Json -Compress`;
+const LISTAR = `try { [Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false } catch { }; Get-CimInstance -ClassName Win32_Printer | Select-Object Name,WorkOffline,DetectedErrorState,Default | ConvertTo-Json -Compress`;
 
 const SCRIPT = join(import.meta.dirname, '../../native/print-raw.ps1');
 

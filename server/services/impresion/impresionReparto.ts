@@ -1,0 +1,103 @@
+// Prints the tickets of the till and of the drivers at once: a failure goes back to whoever asked.
+import type { Server as ServidorIo } from 'socket.io';
+import type { MovimientoDetallado, ResumenDeDias } from '../../../comun/tipos/caja.ts';
+import type { LineaTicket } from '../../../comun/tipos/impresion.ts';
+import type { InformeCierre, IvaPorSeccion } from '../../../comun/tipos/informeCierre.ts';
+import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { nowUtc } from '../../utils/fechas.ts';
+import { nombreDeEquipo } from '../caja/equiposService.ts';
+import { lineasInformeCierre } from '../caja/ticketCierre.ts';
+import { getConfig } from '../config/configService.ts';
+import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { nifDelLocal } from './datosTicketCliente.ts';
+import { destinoDeTickets, impresoraPrincipalDeTickets } from './destinoImpresion.ts';
+import { comprobarImpresoraConectada, imprimirBuffer } from './impresoraDirecta.ts';
+import { aBuffer } from './lineasTicket.ts';
+import {
+  type Liquidacion,
+  lineasHojaRuta,
+  lineasLiquidacion,
+  lineasMovimientoCaja,
+  lineasResumenCaja,
+} from './ticketsReparto.ts';
+
+/** The device that asks gets its paper on its own ticket printer. */
+interface QuienPide {
+  equipo?: string | null;
+  io?: ServidorIo;
+}
+
+const local = (db: Base): string => getConfig(db, 'local_nombre') ?? '';
+
+export async function imprimirHojaRuta(db: Base, repartidorId: number): Promise<void> {
+  const repartidor = exigirRepartidor(db, repartidorId);
+  const enReparto = db.sql.all<{ id: number; hora_salida: string | null }>`
+    SELECT id, hora_salida FROM pedidos WHERE repartidor_id = ${repartidorId} AND estado = 'en_reparto'
+    ORDER BY hora_salida, id`;
+  const pedidos = enReparto.map(({ id }) => getPedidoCompleto(db, id) as PedidoCompleto);
+  const salida = enReparto.find(({ hora_salida }) => hora_salida)?.hora_salida ?? null;
+  await enElPrincipal(db, lineasHojaRuta({ local: local(db), repartidor, salida, pedidos }));
+}
+
+/** `liquidacion`: the figures of the open shift, or those stored with a closed one. */
+export async function imprimirLiquidacion(
+  db: Base,
+  repartidorId: number,
+  liquidacion: Omit<Liquidacion, 'local' | 'repartidor' | 'hasta'> & { hasta?: string },
+): Promise<void> {
+  const repartidor = exigirRepartidor(db, repartidorId);
+  await enElPrincipal(
+    db,
+    lineasLiquidacion({ hasta: nowUtc(), ...liquidacion, local: local(db), repartidor }),
+  );
+}
+
+function exigirRepartidor(db: Base, id: number): string {
+  const fila = db.sql.get<{ nombre: string }>`SELECT nombre FROM repartidores WHERE id = ${id}`;
+  if (!fila) throw fallo('repartidor no encontrado', 404);
+  return fila.nombre;
+}
+
+export const imprimirResumenCaja = (
+  db: Base,
+  resumen: Pick<ResumenDeDias, 'filtros' | 'resumen'>,
+): Promise<void> => enElPrincipal(db, lineasResumenCaja(local(db), resumen));
+
+export async function imprimirMovimientoCaja(
+  db: Base,
+  movimiento: MovimientoDetallado,
+  quien: QuienPide = {},
+): Promise<void> {
+  const direccion = (getConfig(db, 'local_direccion') ?? '').trim();
+  await dondePide(db, quien, () =>
+    lineasMovimientoCaja({
+      local: { nombre: local(db), nif: nifDelLocal(db), direccion },
+      movimiento,
+      cajaNombre: nombreDeEquipo(db, movimiento.caja),
+      equipoNombre: nombreDeEquipo(db, movimiento.equipo ?? movimiento.caja),
+    }),
+  );
+}
+
+export const imprimirInformeCierre = (
+  db: Base,
+  informe: InformeCierre,
+  { iva, ...quien }: QuienPide & { iva?: IvaPorSeccion } = {},
+): Promise<void> =>
+  dondePide(db, quien, () => lineasInformeCierre({ local: local(db), informe, ...(iva ? { iva } : {}) }));
+
+async function enElPrincipal(db: Base, lineas: LineaTicket[]): Promise<void> {
+  const impresora = impresoraPrincipalDeTickets(db);
+  await comprobarImpresoraConectada(impresora);
+  await imprimirBuffer(impresora, aBuffer(lineas));
+}
+
+async function dondePide(db: Base, { equipo, io }: QuienPide, construir: () => LineaTicket[]): Promise<void> {
+  const { destino, nombre } = destinoDeTickets(db, io, equipo);
+  if (!nombre) throw fallo('No hay impresora de tickets configurada (Ajustes > Impresoras)', 409);
+  const bytes = aBuffer(construir());
+  await destino.comprobar(nombre);
+  await destino.imprimir(nombre, bytes);
+}
