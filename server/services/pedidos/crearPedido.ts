@@ -13,7 +13,7 @@ import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
 import { type AvisoSin, textoAvisoSin } from '../catalogo/precioLinea.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
 import { equipoActual, motivoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
-import { buscarCliente } from '../telefono/clienteDeLlamada.ts';
+import { buscarCliente } from '../telefono/llamadaEntrante.ts';
 import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
 import { exigirDisponiblesEnCanal } from './canalesService.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';

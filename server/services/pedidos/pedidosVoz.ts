@@ -3,7 +3,7 @@ import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts'
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
-import { buscarCliente } from '../telefono/clienteDeLlamada.ts';
+import { buscarCliente } from '../telefono/llamadaEntrante.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { registrarLlamada } from './clientesDePedido.ts';
 import { crearImpresion, exigirTipo } from './crearPedido.ts';

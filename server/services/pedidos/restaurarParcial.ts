@@ -2,7 +2,7 @@
 import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { nowUtc } from '../../utils/fechas.ts';
-import { buscarCliente } from '../telefono/clienteDeLlamada.ts';
+import { buscarCliente } from '../telefono/llamadaEntrante.ts';
 import { insertarLinea, type LineaPorGuardar } from './lineaNueva.ts';
 import type { FilaBorrada, LineaBorrada } from './pedidosBorrados.ts';
 import { ajustarStockProducto } from './stockDePedido.ts';
