@@ -1,0 +1,44 @@
+// Messages to customers' phones, by SMS or WhatsApp.
+import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { getConfig } from '../config/configService.ts';
+
+const DIRECCION = 'https://api.twilio.com';
+const ESPERA_MS = 15_000;
+const MAX_DETALLE = 300;
+
+export interface Mensaje {
+  to: string | null | undefined;
+  /** Anything but "whatsapp" goes by SMS. */
+  canal?: unknown;
+  texto: string;
+}
+
+/** Sends one message; nothing is kept or tried again here. Resolves with the service's answer. */
+export async function enviarMensaje(db: Base, { to, canal, texto }: Mensaje): Promise<unknown> {
+  const cuenta = getConfig(db, 'twilio_account_sid');
+  const clave = getConfig(db, 'twilio_auth_token');
+  const remitente = getConfig(db, 'twilio_from_number');
+  if (!cuenta || !clave) {
+    throw fallo('Twilio no está configurado (Account SID / Auth Token) — ve a Ajustes', 400);
+  }
+  if (!remitente) throw fallo('twilio_from_number no configurado (ve a Ajustes)', 400);
+  if (!to) throw fallo('El cliente no tiene teléfono', 400);
+
+  const prefijo = canal === 'whatsapp' ? 'whatsapp:' : '';
+  const base = getConfig(db, 'twilio_url')?.trim().replace(/\/+$/, '') || DIRECCION;
+  const respuesta = await fetch(`${base}/2010-04-01/Accounts/${encodeURIComponent(cuenta)}/Messages.json`, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/x-www-form-urlencoded',
+      Authorization: `Basic ${Buffer.from(`${cuenta}:${clave}`).toString('base64')}`,
+    },
+    body: new URLSearchParams({ To: prefijo + to, From: prefijo + remitente, Body: texto }).toString(),
+    signal: AbortSignal.timeout(ESPERA_MS),
+  });
+  if (!respuesta.ok) {
+    const detalle = await respuesta.text().catch(() => '');
+    throw new Error(`Twilio respondió ${respuesta.status}: ${detalle.slice(0, MAX_DETALLE)}`);
+  }
+  return respuesta.json();
+}
