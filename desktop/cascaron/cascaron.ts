@@ -1,8 +1,9 @@
 // The shell layer of this PC: browser windows and the operating system's services.
 import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import paquete from '../../package.json' with { type: 'json' };
+import { esProgramaInstalado } from '../../server/utils/instalacion.ts';
 import { crearAutoarranque } from './autoarranque.ts';
 import { crearCifradoDeFichero } from './cifrado.ts';
 import { ocuparSitio } from './instancia.ts';
@@ -20,8 +21,7 @@ export async function crearCascaron(
   const activar = new Set<() => void>();
   const pedirSalir = new Set<(retener: () => void) => void>();
   const terminarSesion = new Set<() => void>();
-  // The installed program runs on its own copy of the runtime, which has its name.
-  const empaquetada = /^tavol/i.test(basename(process.execPath));
+  const empaquetada = esProgramaInstalado();
   let soltarSitio: (() => Promise<void>) | null = null;
 
   const cascaron: Cascaron = {

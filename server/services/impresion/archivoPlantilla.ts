@@ -1,24 +1,20 @@
 // The customer ticket's layout is a text file that the owner may edit; nothing of it is kept in memory.
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { esProgramaInstalado } from '../../utils/instalacion.ts';
 import { PLANTILLA_POR_DEFECTO, PLANTILLAS_POR_DEFECTO_ANTERIORES } from './plantillasPorDefecto.ts';
 
 const ARCHIVO = 'ticket-plantilla.txt';
 const RAIZ = join(import.meta.dirname, '../../..');
 
-/** An installed program carries the built screens but not their sources, and an update replaces its files. */
-const estaInstalado = (raiz: string): boolean => !existsSync(join(raiz, 'src'));
-
-export function elegirRutaPlantilla({
-  raiz = RAIZ,
+/** Beside the program, where it is easy to find; but an update replaces the files of an installed one. */
+export const elegirRutaPlantilla = ({
   carpetaDatos,
+  instalado = esProgramaInstalado(),
 }: {
-  /** The program's own folder. */
-  raiz?: string;
   carpetaDatos?: string;
-} = {}): string {
-  return join(carpetaDatos && estaInstalado(raiz) ? carpetaDatos : raiz, ARCHIVO);
-}
+  instalado?: boolean;
+} = {}): string => join(instalado && carpetaDatos ? carpetaDatos : RAIZ, ARCHIVO);
 
 let ruta = elegirRutaPlantilla();
 

@@ -227,7 +227,8 @@ test('the template is created, follows the default until someone edits it, and t
   writeFileSync(archivo, editada);
   expect(leerPlantilla(archivo)).toBe(editada);
   expect(readFileSync(archivo, 'utf8')).toBe(editada);
-  // An installed program has no sources beside it, and its own folder is replaced by updates.
-  expect(elegirRutaPlantilla({ raiz: carpeta, carpetaDatos: '/datos' })).toBe('/datos/ticket-plantilla.txt');
+  expect(elegirRutaPlantilla({ carpetaDatos: '/datos', instalado: true })).toBe(
+    join('/datos', 'ticket-plantilla.txt'),
+  );
   expect(elegirRutaPlantilla({ carpetaDatos: '/datos' })).not.toContain('/datos/');
 });
