@@ -4,17 +4,21 @@ import type { Server as ServidorIo } from 'socket.io';
 import type { Base } from './db/sqlite.ts';
 import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
+import { cajaRouter } from './routes/caja.ts';
 import { camarerosRouter } from './routes/camareros.ts';
 import { canalesRouter } from './routes/canales.ts';
 import { categoriasRouter } from './routes/categorias.ts';
 import { cocinasRouter } from './routes/cocinas.ts';
 import { configRouter } from './routes/config.ts';
+import { equiposRouter } from './routes/equipos.ts';
+import { facturacionAjustesRouter } from './routes/facturacionAjustes.ts';
 import { fichajesRouter } from './routes/fichajes.ts';
 import { fichajesCamarerosRouter } from './routes/fichajesCamareros.ts';
 import { impresionPedidosRouter } from './routes/impresionPedidos.ts';
 import { impresoraRouter } from './routes/impresora.ts';
 import { insumosRouter } from './routes/insumos.ts';
 import { inventarioRouter } from './routes/inventario.ts';
+import { pagoRouter } from './routes/pago.ts';
 import { pedidosRouter } from './routes/pedidos.ts';
 import { pedidosCobrosRouter } from './routes/pedidosCobros.ts';
 import { pedidosImpresionRouter } from './routes/pedidosImpresion.ts';
@@ -22,11 +26,12 @@ import { pedidosLineasRouter } from './routes/pedidosLineas.ts';
 import { productosRouter } from './routes/productos.ts';
 import { proveedoresRouter } from './routes/proveedores.ts';
 import { redRouter } from './routes/red.ts';
+import { redsysRouter } from './routes/redsysNotificacion.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
+import { terminalRouter } from './routes/terminal.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
-import { cobrarPendiente } from './services/caja/cobrosService.ts';
-import { aplicarCobro } from './services/caja/reglaPago.ts';
+import { cajaBase, cajaDe } from './services/caja/equiposService.ts';
 import { imprimirPendientes } from './services/cocinas/anadidosCocina.ts';
 import { adjuntarCocinas, cocinasPorImprimir } from './services/cocinas/cocinasDePedido.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
@@ -63,15 +68,21 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/impresion-pedidos', impresionPedidosRouter],
   ['/api/canales', canalesRouter],
   ['/api/red', redRouter],
+  ['/api/redsys', redsysRouter],
+  ['/api/caja', cajaRouter],
+  ['/api/equipos', equiposRouter],
   ['/api/supervisores', supervisoresRouter],
   ['/api/usuarios', usuariosRouter],
+  ['/api/terminal', terminalRouter],
   ['/api/fichajes/camareros', fichajesCamarerosRouter],
   ['/api/fichajes', fichajesRouter],
+  ['/api/facturacion', facturacionAjustesRouter],
   ['/api/camareros', camarerosRouter],
+  ['/pago', pagoRouter],
 ];
 
 // What orders use of the areas that build on them.
-enganchar({ aplicarCobro, cobrarPendiente });
+enganchar({ cajaBase, cajaDe });
 enganchar({ adjuntarCocinas, cocinasPorImprimir, imprimirPendientes });
 enganchar({ ticketAlCrear, imprimirAlEntrar, imprimirAlPreparar });
 

@@ -48,6 +48,12 @@ export function prepararCobroQr(db: Base, pedidoId: number, parte: ParteAPagar):
   });
 }
 
+/** The payment that a link names; a text that is no number names none. */
+export const leerPago = (db: Base, id: unknown): FilaPago | undefined =>
+  typeof id === 'string' && /^\d+$/.test(id)
+    ? db.sql.get<FilaPago>`SELECT * FROM pagos WHERE id = ${Number(id)}`
+    : undefined;
+
 export const pagoDeParte = (db: Base, pedidoId: number, pagoId: number): FilaPago | undefined =>
   db.sql.get<FilaPago>`SELECT * FROM pagos WHERE id = ${pagoId} AND pedido_id = ${pedidoId} AND parcial = 1`;
 

@@ -1,0 +1,14 @@
+import { baseDe, crearRouter } from '../compartidos.ts';
+import { cambiarAjustes, respuestaAjustes } from '../services/facturacion/ajustes.ts';
+import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
+
+export const facturacionAjustesRouter = crearRouter();
+
+facturacionAjustesRouter.get('/ajustes', (req, res) => {
+  res.json(respuestaAjustes(baseDe(req)));
+});
+
+facturacionAjustesRouter.put('/ajustes', async (req, res) => {
+  await exigirEnPeticion(baseDe(req), req, 'facturas');
+  res.json(cambiarAjustes(baseDe(req), req.body ?? {}));
+});

@@ -1,0 +1,143 @@
+// What the bank's notice does to an order. Money that was taken is booked once, as far as the order can take it.
+import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import {
+  estadoCuenta,
+  eurosTexto,
+  type FilaPago,
+  registrarCobro,
+  registrarCobroDePago,
+  tieneCobros,
+} from '../caja/cobrosService.ts';
+import { aplicarCobro } from '../caja/reglaPago.ts';
+import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
+import { estaAutorizado, type Notificacion } from './redsys.ts';
+
+/** For the screens: card money that a person has to give back or look into. */
+export interface PagoDiscrepante {
+  pedido_id: number;
+  numero_dia: number | null;
+  /** Cents that the customer paid. */
+  importe: number;
+  motivo: string;
+}
+
+export interface Anotacion {
+  /** `desconocida`: no payment has that order number. `repetida`: told before, so nothing changes. */
+  tipo: 'desconocida' | 'denegada' | 'cobrada' | 'repetida' | 'rechazada';
+  /** The payment that the gateway authorised, unless the order refused it. */
+  pago?: FilaPago;
+  repartidorId?: number | null;
+  /** The order became paid with it. */
+  liquidada?: boolean;
+  discrepancia?: PagoDiscrepante | null;
+  /** Why the order refused the money. */
+  error?: Error;
+}
+
+/** The payment's state stays even when the order refuses the money: it was taken all the same. */
+export function anotarNotificacion(db: Base, { order, parametros }: Notificacion): Anotacion {
+  return transaccion(db, () => {
+    const pago = pagoDeReferencia(db, order);
+    if (!pago) return { tipo: 'desconocida' };
+    const autorizado = estaAutorizado(parametros);
+    const deOtroIntento = pago.referencia_externa !== order;
+    if (!autorizado) {
+      // A page opened earlier says nothing about the one that is open now.
+      if (!deOtroIntento) guardarEstado(db, pago.id, 'denegado', parametros);
+      return { tipo: 'denegada' };
+    }
+    const yaCobrado = pago.estado === 'autorizado' ? ordenDe(pago) : null;
+    if (yaCobrado === order) return repetida(db, pago);
+    // The customer paid on two pages of the same part: that is money twice, and each has its own row.
+    const suyo = yaCobrado === null ? pago : duplicar(db, pago, order);
+    guardarEstado(db, suyo.id, 'autorizado', parametros);
+    return cobrar(db, suyo);
+  });
+}
+
+function pagoDeReferencia(db: Base, order: string): FilaPago | undefined {
+  return db.sql.get<FilaPago>`SELECT * FROM pagos WHERE id = coalesce(
+    (SELECT pago_id FROM pagos_referencias WHERE referencia = ${order}),
+    (SELECT max(id) FROM pagos WHERE referencia_externa = ${order}))`;
+}
+
+const guardarEstado = (
+  db: Base,
+  pagoId: number,
+  estado: FilaPago['estado'],
+  parametros: Notificacion['parametros'],
+): unknown =>
+  db.sql.run`UPDATE pagos SET estado = ${estado}, raw_response = ${JSON.stringify(parametros)},
+    updated_at = datetime('now') WHERE id = ${pagoId}`;
+
+/** The order number that the payment's last notice carried. */
+const ordenDe = ({ raw_response }: FilaPago): string =>
+  String((JSON.parse(raw_response ?? '{}') as { Ds_Order?: unknown }).Ds_Order);
+
+function duplicar(db: Base, pago: FilaPago, order: string): FilaPago {
+  const copia = db.sql.get<FilaPago>`INSERT INTO pagos (pedido_id, importe, referencia_externa, parcial,
+      detalle_json, comensal)
+    VALUES (${pago.pedido_id}, ${pago.importe}, ${order}, ${pago.parcial}, ${pago.detalle_json}, ${pago.comensal})
+    RETURNING *` as FilaPago;
+  db.sql.run`UPDATE pagos_referencias SET pago_id = ${copia.id} WHERE referencia = ${order}`;
+  return copia;
+}
+
+const leerPedido = (db: Base, pago: FilaPago): FilaPedido =>
+  db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${pago.pedido_id}` as FilaPedido;
+
+function repetida(db: Base, pago: FilaPago): Anotacion {
+  const { repartidor_id: repartidorId } = leerPedido(db, pago);
+  return { tipo: 'repetida', pago, repartidorId };
+}
+
+function cobrar(db: Base, pago: FilaPago): Anotacion {
+  const pedido = leerPedido(db, pago);
+  const motivo = motivoDeDiscrepancia(db, pedido, pago.importe);
+  const discrepancia = motivo
+    ? { pedido_id: pedido.id, numero_dia: pedido.numero_dia, importe: pago.importe, motivo }
+    : null;
+  try {
+    const liquidada = transaccion(db, () => {
+      const nuevo = registrar(db, pedido, pago);
+      entregarSiYaCobrado(db, pedido.id);
+      return nuevo;
+    });
+    const { repartidor_id: repartidorId } = pedido;
+    return { tipo: 'cobrada', pago, repartidorId, liquidada, discrepancia };
+  } catch (error) {
+    // A failure that is no refusal undoes everything: the bank tells it again.
+    if (!(error as { status?: number }).status) throw error;
+    return { tipo: 'rechazada', error: error as Error, discrepancia };
+  }
+}
+
+/** True when the order became paid with it. */
+function registrar(db: Base, { id, total, estado_pago }: FilaPedido, pago: FilaPago): boolean {
+  if (estado_pago !== 'pagado') {
+    if (pago.parcial) return registrarCobroDePago(db, pago).liquidada;
+    if (tieneCobros(db, id) || pago.importe < total) {
+      return registrarCobro(db, id, {
+        importe: pago.importe,
+        metodo: 'tarjeta',
+        origen: 'redsys',
+        pagoId: pago.id,
+        comensal: 'Pago con QR',
+      }).liquidada;
+    }
+  }
+  return aplicarCobro(db, id, { redsysConfirmado: true }).nuevo;
+}
+
+function motivoDeDiscrepancia(db: Base, pedido: FilaPedido, importe: number): string | null {
+  const { pendiente } = estadoCuenta(db, pedido);
+  if (pedido.estado === 'cancelado') {
+    return 'El pedido estaba cancelado cuando llegó el pago con tarjeta: hay que devolverlo al cliente';
+  }
+  if (!pendiente) {
+    return 'El pedido ya estaba cobrado cuando llegó el pago con tarjeta: hay que devolverlo al cliente';
+  }
+  if (importe <= pendiente) return null;
+  return `El cliente ha pagado ${eurosTexto(importe)} con tarjeta y solo quedaban ${eurosTexto(pendiente)}: hay que devolverle ${eurosTexto(importe - pendiente)}`;
+}

@@ -1,0 +1,168 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
+import { setConfig } from '../server/services/config/configService.ts';
+import { amueblarCarta, type Carta } from './carta.ts';
+import { type ConCobros, conCobros } from './cobros.ts';
+import { abrirPasarela, type Pasarela } from './pasarela.ts';
+import { type ConPedidos, quienPide } from './pedidos.ts';
+import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+
+let local: Restaurante;
+let carta: Carta;
+let ana: Persona & ConPedidos & ConCobros;
+let pasarela: Pasarela;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  local = await abrirRestaurante();
+  carta = amueblarCarta(local.db);
+  ana = conCobros(quienPide(local, 'Ana'));
+  pasarela = abrirPasarela(local);
+});
+afterEach(async () => {
+  await local.cerrar();
+  vi.restoreAllMocks();
+});
+
+/** 2 colas at 2,50 € and 2 hamburgers at 8,50 €: 22,00 €. */
+const mesa = (): Promise<PedidoCompleto> =>
+  ana.crearPedido({
+    mesa_numero: '4',
+    items: [
+      { producto_id: carta.cola.id, cantidad: 2 },
+      { producto_id: carta.hamburguesa.id, cantidad: 2 },
+    ],
+  });
+
+const enlace = (id: number, pago?: number) =>
+  `${local.url}/pago/${id}/tarjeta${pago === undefined ? '' : `?pago=${pago}`}`;
+
+const parteQr = async (id: number, parte: object): Promise<number> =>
+  (await ana.lograr('POST', `/api/pedidos/${id}/cobro-qr`, parte)).pagoId;
+
+const cobros = (pedido: PedidoCompleto) =>
+  pedido.cobros.map(({ importe, metodo, origen, comensal }) => [importe, metodo, origen, comensal]);
+
+test('a customer pays the whole order on the phone, once, whatever the bank repeats or someone forges', async () => {
+  const pantalla = await local.pantalla();
+  const { id } = await mesa();
+  const intento = await pasarela.abrir(enlace(id));
+  expect(intento.url).toBe('https://sis-t.redsys.es:25443/sis/realizarPago');
+  expect(Object.entries(intento.parametros)).toEqual([
+    ['DS_MERCHANT_AMOUNT', '2200'],
+    ['DS_MERCHANT_ORDER', expect.stringMatching(/^0001\d{6}$/)],
+    ['DS_MERCHANT_MERCHANTCODE', '999008881'],
+    ['DS_MERCHANT_CURRENCY', '978'],
+    ['DS_MERCHANT_TRANSACTIONTYPE', '0'],
+    ['DS_MERCHANT_TERMINAL', '1'],
+    ['DS_MERCHANT_MERCHANTURL', `${local.url}/api/redsys/notificacion`],
+    ['DS_MERCHANT_URLOK', `${local.url}/pago/ok`],
+    ['DS_MERCHANT_URLKO', `${local.url}/pago/ko`],
+    ['DS_MERCHANT_PRODUCTDESCRIPTION', 'Pedido #1'],
+  ]);
+  const otraClave = Buffer.from('otra-clave-de-24-bytes!!').toString('base64');
+  expect(await pasarela.avisar(intento, '0000', otraClave)).toMatchObject({ status: 400, cuerpo: 'KO' });
+  expect(await pasarela.avisar(intento, '0190')).toMatchObject({ status: 200, cuerpo: 'OK' });
+  expect((await ana.pedido(id)).estado_pago).toBe('pendiente');
+
+  expect(await pasarela.avisar(intento)).toMatchObject({ status: 200, cuerpo: 'OK' });
+  const pagado = await ana.pedido(id);
+  expect(pagado).toMatchObject({ estado_pago: 'pagado', metodo_pago: 'tarjeta', cobrado_equipo: 'online' });
+  expect(pagado.factura?.referencia_externa).toMatch(/-00001$/);
+  expect(await pantalla.espera('pago:confirmado')).toEqual({ pedido_id: id, pago_id: 1 });
+
+  expect((await pasarela.avisar(intento)).status).toBe(200);
+  expect(await ana.pedido(id)).toEqual(pagado);
+  const desconocido = { ...intento, parametros: { DS_MERCHANT_ORDER: '9999000000' } };
+  expect(await pasarela.avisar(desconocido)).toMatchObject({ status: 200, cuerpo: 'OK' });
+  expect(pantalla.eventos.filter(({ nombre }) => nombre === 'pago:discrepante')).toEqual([]);
+});
+
+test('a part is paid by its own link: its units count, and a page opened earlier still counts', async () => {
+  const pedido = await mesa();
+  const { id } = pedido;
+  const [cola, hamburguesa] = pedido.items;
+  const lineas = [
+    { item_id: cola?.id, unidades: 2 },
+    { item_id: hamburguesa?.id, unidades: 1 },
+  ];
+  const pago = await parteQr(id, { lineas, comensal: 'Persona 1' });
+  const antes = await pasarela.abrir(enlace(id, pago));
+  expect(antes.parametros.DS_MERCHANT_AMOUNT).toBe('1350');
+  const despues = await pasarela.abrir(enlace(id, pago));
+  expect(despues.parametros.DS_MERCHANT_ORDER).not.toBe(antes.parametros.DS_MERCHANT_ORDER);
+  await pasarela.avisar(antes);
+  await pasarela.avisar(antes);
+  const conParte = await ana.pedido(id);
+  expect(cobros(conParte)).toEqual([[1350, 'tarjeta', 'redsys', 'Persona 1']]);
+  expect(conParte).toMatchObject({
+    pendiente: 850,
+    unidades_pagadas: { [Number(cola?.id)]: 2, [Number(hamburguesa?.id)]: 1 },
+  });
+  expect(await ana.lograr('GET', `/api/pedidos/${id}/cobro-qr/${pago}`)).toMatchObject({
+    estado: 'autorizado',
+  });
+
+  // Paid on the second page too: it is other money, and the order takes what it still can.
+  const pantalla = await local.pantalla();
+  await pasarela.avisar(despues);
+  const saldado = await ana.pedido(id);
+  expect(cobros(saldado).map(([importe]) => importe)).toEqual([1350, 850]);
+  expect(saldado).toMatchObject({ estado_pago: 'pagado', metodo_pago: 'tarjeta' });
+  expect(await pantalla.espera('pago:discrepante')).toEqual({
+    pedido_id: id,
+    numero_dia: pedido.numero_dia,
+    importe: 1350,
+    motivo: 'El cliente ha pagado 13,50 € con tarjeta y solo quedaban 8,50 €: hay que devolverle 5,00 €',
+  });
+  expect(saldado.factura?.referencia_externa).toMatch(/-00001$/);
+});
+
+test('a link whose part somebody paid meanwhile is refused; money already taken is booked all the same', async () => {
+  const pedido = await mesa();
+  const { id } = pedido;
+  const colas = { lineas: [{ item_id: pedido.items[0]?.id, unidades: 2 }] };
+  const pago = await parteQr(id, colas);
+  const intento = await pasarela.abrir(enlace(id, pago));
+  await ana.cobrarParte(id, 'efectivo', colas as { lineas: unknown });
+  const paginas: [url: string, status: number, texto: string][] = [
+    [enlace(id, pago), 409, 'Esta parte ya no se puede pagar (la cuenta ha cambiado): pide un enlace nuevo.'],
+    [enlace(id, 99), 409, 'Este enlace de pago no es válido.'],
+    [enlace((await mesa()).id, pago), 409, 'Este enlace de pago no es válido.'],
+    [enlace(99), 404, 'Pedido no encontrado'],
+    [`${local.url}/pago/ok`, 200, '✅ ¡Pago realizado!'],
+  ];
+  for (const [url, status, texto] of paginas) {
+    const respuesta = await fetch(url);
+    const html = await respuesta.text();
+    expect([respuesta.status, html.includes(texto)], texto).toEqual([status, true]);
+    expect(html).not.toMatch(/Ds_Merchant|href="\//);
+  }
+  await pasarela.avisar(intento);
+  expect((await ana.pedido(id)).cobrado).toBe(1000);
+
+  const resto = await pasarela.abrir(enlace(id));
+  expect(resto.parametros.DS_MERCHANT_AMOUNT).toBe('1200');
+  await ana.ponerEstado(id, 'cancelado');
+  const pantalla = await local.pantalla();
+  expect(await pasarela.avisar(resto)).toMatchObject({ status: 409, cuerpo: 'KO' });
+  expect(await pantalla.espera('pago:discrepante')).toMatchObject({ importe: 1200 });
+  expect((await ana.pedido(id)).cobrado).toBe(1000);
+});
+
+test('the payment page shows the amount and one button, and writes nobody else’s markup', async () => {
+  const { id } = await mesa();
+  const pago = await parteQr(id, { importe: 734, comensal: '<b>Eva</b> & "Leo"' });
+  setConfig(local.db, 'url_publica', 'https://bar.example/local"7/ ');
+  const html = await (await fetch(`${local.url}/pago/${id}?pago=${pago}`)).text();
+  expect(html).toContain('7,34\u00a0€');
+  expect(html).toContain('&lt;b&gt;Eva&lt;/b&gt; &amp; &quot;Leo&quot;');
+  expect(html).toContain(`href="https://bar.example/local&quot;7/pago/${id}/tarjeta?pago=${pago}"`);
+  expect(html.match(/class="btn-pago/g)).toHaveLength(1);
+  setConfig(local.db, 'redsys_secret_key', '');
+  const sinPasarela = await fetch(enlace(id));
+  expect([sinPasarela.status, (await sinPasarela.text()).includes('Redsys no está configurado')]).toEqual([
+    400,
+    true,
+  ]);
+});
