@@ -8,6 +8,8 @@ import {
   CABECERA_TOKEN,
   esDireccionLocal,
   esPeticionLocal,
+  ipDe,
+  sinPrefijoIPv4,
   tokenCoincide,
   tokenDispositivos,
 } from '../services/red/origenPeticion.ts';
@@ -41,11 +43,12 @@ export const RUTAS_PUBLICAS: readonly string[] = [
   '/api/terminal/info',
 ];
 
-export const esRutaPublica = (ruta: string, extra: readonly string[] = []): boolean =>
-  [...RUTAS_PUBLICAS, ...extra].some((prefijo) => ruta === prefijo || ruta.startsWith(`${prefijo}/`));
+/** A settings button among the messaging service's own webhooks: it spends the owner's money. */
+export const PRUEBA_DE_MENSAJES = '/api/twilio/test';
 
-const sinPrefijoIPv4 = (direccion: string | undefined): string | null =>
-  direccion?.replace(/^::ffff:/, '') || null;
+export const esRutaPublica = (ruta: string, extra: readonly string[] = []): boolean =>
+  ruta !== PRUEBA_DE_MENSAJES &&
+  [...RUTAS_PUBLICAS, ...extra].some((prefijo) => ruta === prefijo || ruta.startsWith(`${prefijo}/`));
 
 const RECHAZOS = {
   TERMINAL_REVOCADO: [403, 'Este terminal ha sido desconectado por el master.'],
@@ -87,7 +90,7 @@ export function crearMiddlewareDispositivo({
     if (req.method === 'OPTIONS') return next();
     const deConfianza = esRutaPublica(req.path, rutasPublicas) || esPeticionLocal(req);
     const veredicto = juzgar(baseDe(req), deConfianza, () => ({
-      ip: sinPrefijoIPv4(req.socket.remoteAddress),
+      ip: ipDe(req),
       tokenTerminal: req.headers[CABECERA_TERMINAL],
       tokenDispositivo: req.headers[CABECERA_TOKEN],
       contacto: req.method === 'POST' && req.path === '/api/terminal/contacto',

@@ -33,11 +33,15 @@ test('the business day ends at its own hour and has a night', () => {
 
 test('bounds and hours refuse what is no date or no hour', () => {
   setConfig(db, 'jornada_fin', '06:00');
-  expect(limitesJornada(db, '2026-03-28')).toEqual({ inicio: '2026-03-28 05:00:00', fin: '2026-03-29 04:00:00' });
+  expect(limitesJornada(db, '2026-03-28')).toEqual({
+    inicio: '2026-03-28 05:00:00',
+    fin: '2026-03-29 04:00:00',
+  });
   expect(limitesDia('2026-03-29')).toEqual({ inicio: '2026-03-28 23:00:00', fin: '2026-03-29 22:00:00' });
   expect(() => limitesDia('2026-02-30')).toThrow('La fecha no es válida');
   expect(() => limitesDia('2026-1-1')).toThrow('AAAA-MM-DD');
   expect(() => limitesJornada(db, '2026-02-30')).toThrow('AAAA-MM-DD');
   expect(['6:00', '', null].map(validarHora)).toEqual(['06:00', '', '']);
-  for (const mala of ['24:00', '6', '06:60', 'pronto']) expect(() => validarHora(mala), mala).toThrow('HH:MM');
+  for (const mala of ['24:00', '6', '06:60', 'pronto'])
+    expect(() => validarHora(mala), mala).toThrow('HH:MM');
 });

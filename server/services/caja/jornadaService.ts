@@ -1,7 +1,7 @@
 // The business day ends in the early morning, not at midnight, and is split into day and night.
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { fechaDeUtc, textoUtc, ymdLocal } from '../../utils/fechas.ts';
+import { fechaDeUtc, hoyYMD, textoUtc, ymdLocal } from '../../utils/fechas.ts';
 import { getConfig } from '../config/configService.ts';
 
 export const CLAVE_FIN = 'jornada_fin';
@@ -79,6 +79,15 @@ export function limitesDia(ymd: unknown): Limites {
   if (!dia) throw fallo(FORMATO_FECHA, 400);
   if (!dia.existe) throw fallo('La fecha no es válida', 400);
   return limites(dia, 0);
+}
+
+/** Bounds of a range of local days, both included; a missing one takes the other, and both missing mean today. */
+export function limitesDeDias(desde: unknown, hasta: unknown): Limites & { desde: string; hasta: string } {
+  const primero = desde || hasta || hoyYMD();
+  const ultimo = hasta || primero;
+  const { inicio } = limitesDia(primero);
+  const { fin } = limitesDia(ultimo);
+  return { inicio, fin, desde: String(primero), hasta: String(ultimo) };
 }
 
 interface Dia {

@@ -22,6 +22,12 @@ export const esDireccionLocal = (
 export const esPeticionLocal = (req: Origen): boolean =>
   esDireccionLocal(req.socket?.remoteAddress, req.headers);
 
+/** The caller's address as people write it. */
+export const sinPrefijoIPv4 = (direccion: string | undefined): string | null =>
+  direccion?.replace(/^::ffff:/, '') || null;
+
+export const ipDe = (req: Origen): string | null => sinPrefijoIPv4(req.socket.remoteAddress);
+
 /** From a PC of the restaurant: this one or a paired terminal. */
 export const esDesdeUnPc = (req: Origen & { terminal?: unknown }): boolean =>
   Boolean(req.terminal) || esPeticionLocal(req);

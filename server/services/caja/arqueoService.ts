@@ -1,0 +1,100 @@
+// The cash count by notes and coins. Face values are cents.
+import type { FilaDeRecuento, Recuento, RecuentoDetallado } from '../../../comun/tipos/caja.ts';
+import { fallo } from '../../utils/fallo.ts';
+
+export const BILLETES = [10000, 5000, 2000, 1000, 500] as const;
+export const MONEDAS = [200, 100, 50, 20, 10, 5] as const;
+export const MAX_UNIDADES = 100_000;
+
+const VALORES: readonly number[] = [...BILLETES, ...MONEDAS];
+
+export interface Arqueado {
+  /** Only what was counted. */
+  recuento: Recuento;
+  billetes: number;
+  monedas: number;
+  contado: number;
+  cambioBilletes: number;
+  /** Left in the drawer for the next opening: every coin and the notes kept as change. */
+  cambioApertura: number;
+  retirado: number;
+}
+
+export function calcularArqueo(recuento: unknown, cambioBilletes?: unknown): Arqueado {
+  const limpio = limpiarRecuento(recuento);
+  const billetes = valorDe(BILLETES, limpio);
+  const monedas = valorDe(MONEDAS, limpio);
+  const cambio = vacio(cambioBilletes) ? 0 : Number(cambioBilletes);
+  if (!Number.isSafeInteger(cambio) || cambio < 0) {
+    throw fallo('El cambio que se deja en billetes no es válido', 400);
+  }
+  if (cambio > billetes) {
+    throw fallo('El cambio en billetes no puede ser mayor que los billetes contados', 400);
+  }
+  return {
+    recuento: limpio,
+    billetes,
+    monedas,
+    contado: billetes + monedas,
+    cambioBilletes: cambio,
+    cambioApertura: monedas + cambio,
+    retirado: billetes - cambio,
+  };
+}
+
+export function limpiarRecuento(recuento: unknown): Recuento {
+  if (typeof recuento !== 'object' || recuento === null || Array.isArray(recuento)) {
+    throw fallo('El recuento no es válido', 400);
+  }
+  const limpio: Recuento = {};
+  for (const [clave, valor] of Object.entries(recuento)) {
+    const denominacion = Number(clave);
+    if (!VALORES.includes(denominacion)) {
+      throw fallo(`No se reconoce el billete o la moneda «${clave}»`, 400);
+    }
+    if (vacio(valor)) continue;
+    const unidades = Number(valor);
+    if (!Number.isInteger(unidades) || unidades < 0 || unidades > MAX_UNIDADES) {
+      throw fallo('Las cantidades del recuento deben ser números enteros, sin negativos', 400);
+    }
+    if (unidades) limpio[denominacion] = unidades;
+  }
+  return limpio;
+}
+
+/** The count of a close-out with every denomination; null when only its total was typed. */
+export function detalleDeCierre({
+  recuento_json,
+}: {
+  recuento_json: string | null;
+}): RecuentoDetallado | null {
+  const recuento = leerRecuento(recuento_json);
+  if (!recuento) return null;
+  const filas = (valores: readonly number[]): FilaDeRecuento[] =>
+    valores.map((valor) => {
+      const unidades = recuento[valor] ?? 0;
+      return { valor, unidades, importe: valor * unidades };
+    });
+  return {
+    billetes: filas(BILLETES),
+    monedas: filas(MONEDAS),
+    totalBilletes: valorDe(BILLETES, recuento),
+    totalMonedas: valorDe(MONEDAS, recuento),
+  };
+}
+
+function leerRecuento(texto: string | null): Recuento | null {
+  if (!texto) return null;
+  try {
+    return JSON.parse(texto) as Recuento | null;
+  } catch {
+    return null;
+  }
+}
+
+const valorDe = (valores: readonly number[], recuento: Recuento): number =>
+  valores.reduce((total, valor) => total + valor * (recuento[valor] ?? 0), 0);
+
+/** An amount that was left blank: it is missing, not 0. */
+export const vacio = (valor: unknown): boolean =>
+  valor === null || valor === undefined || (typeof valor === 'string' && valor.trim() === '');

@@ -1,0 +1,156 @@
+// A close-out ends the open period of one till. Its row is written once and never changed.
+import type {
+  AperturaCajon,
+  CierreCaja,
+  CierreConDetalle,
+  MovimientoCaja,
+} from '../../../comun/tipos/caja.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { nowUtc } from '../../utils/fechas.ts';
+import { registrar as auditar } from '../facturacion/auditoria.ts';
+import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
+import { type Arqueado, calcularArqueo, detalleDeCierre, vacio } from './arqueoService.ts';
+import { cajaDe, cajaElegida, PRINCIPAL, TODAS } from './equiposService.ts';
+import { fotoDelPeriodo } from './informesCierreService.ts';
+import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
+import { jornadaDe, limitesDeDias } from './jornadaService.ts';
+import { repartirMovimientos } from './movimientosCaja.ts';
+import {
+  type FilaCierre,
+  facturasDelPeriodo,
+  movimientosPendientes,
+  pedidosDiaNoche,
+  periodoPendiente,
+  resumenPeriodo,
+} from './periodosCaja.ts';
+
+export interface DatosCierre {
+  /** Float in the drawer at the start of the period. */
+  efectivoInicial?: unknown;
+  efectivoContado?: unknown;
+  notas?: unknown;
+  caja?: unknown;
+  /** Units by face value; replaces `efectivoContado`. */
+  recuento?: unknown;
+  cambioBilletes?: unknown;
+  /** End of the period: a second that is over, since money taken later in that same second would be lost. */
+  hasta?: string;
+}
+
+/** Waits until the running second is over and gives it: nothing can be written in it any more. */
+export async function segundoTerminado(): Promise<string> {
+  const segundo = nowUtc();
+  while (nowUtc() === segundo) {
+    await new Promise((seguir) => setTimeout(seguir, 1000 - (Date.now() % 1000)));
+  }
+  return segundo;
+}
+
+export function crearCierre(db: Base, datos: DatosCierre): CierreCaja {
+  const arqueo = datos.recuento === undefined ? null : calcularArqueo(datos.recuento, datos.cambioBilletes);
+  const contado = arqueo?.contado ?? exigirContado(datos.efectivoContado);
+  const inicial = leerFondo(datos.efectivoInicial);
+  const caja = datos.caja ? cajaElegida(db, datos.caja) : cajaDe(db, equipoActual() ?? PRINCIPAL);
+  return transaccion(db, () => {
+    const { desde, hasta } = periodoPendiente(db, caja, datos.hasta);
+    const ventas = resumenPeriodo(db, desde, hasta, caja);
+    const { totalSalidas, totalEntradas, totalEntregas } = movimientosPendientes(db, caja, desde, hasta);
+    // What drivers hand over is not added: their cash orders are cash sales already.
+    const esperado = inicial + ventas.ventasEfectivo + totalEntradas - totalSalidas;
+    const turnos = pedidosDiaNoche(db, desde, hasta, caja);
+    const { lastInsertRowid: id } = db.sql.run`INSERT INTO cierres_caja (desde, hasta, caja, pedidos_contados,
+        ventas_efectivo, ventas_tarjeta, ventas_total, efectivo_inicial, efectivo_esperado, efectivo_contado,
+        descuadre, notas, total_salidas, total_entradas, total_entregas, usuario_nombre, recuento_json,
+        cambio_billetes, cambio_apertura, retirado, pedidos_dia, pedidos_noche, jornada, informe_json)
+      VALUES (${desde}, ${hasta}, ${caja}, ${ventas.pedidosContados}, ${ventas.ventasEfectivo},
+        ${ventas.ventasTarjeta}, ${ventas.ventasTotal}, ${inicial}, ${esperado}, ${contado},
+        ${contado - esperado}, ${vacio(datos.notas) ? null : String(datos.notas)}, ${totalSalidas},
+        ${totalEntradas}, ${totalEntregas}, ${usuarioActual()?.nombre ?? null}, ${recuentoEnTexto(arqueo)},
+        ${arqueo?.cambioBilletes ?? null}, ${arqueo?.cambioApertura ?? null}, ${arqueo?.retirado ?? null},
+        ${turnos.dia}, ${turnos.noche}, ${jornadaDe(db, hasta)}, ${foto(db, desde, hasta, caja, ventas.ventasTotal)})`;
+    db.sql.run`UPDATE salidas_caja SET cierre_id = ${id} WHERE cierre_id IS NULL AND caja = ${caja}
+      AND created_at > ${desde} AND created_at <= ${hasta}`;
+    db.sql.run`UPDATE cajon_aperturas SET cierre_id = ${id} WHERE cierre_id IS NULL AND caja = ${caja}
+      AND created_at > ${desde} AND created_at <= ${hasta}`;
+    anotarCierre(db, id, desde, hasta);
+    return paraEnsenar(leerCierre(db, id) as FilaCierre);
+  });
+}
+
+export const leerCierre = (db: Base, id: unknown): FilaCierre | undefined =>
+  db.sql.get<FilaCierre>`SELECT * FROM cierres_caja WHERE id = ${Number(id)}`;
+
+/** Without the report snapshot, which is heavy and read apart. */
+export function paraEnsenar(fila: FilaCierre): CierreCaja {
+  const { informe_json: _foto, recuento_json: _recuento, ...cierre } = fila;
+  return { ...cierre, recuento: detalleDeCierre(fila) };
+}
+
+/** Newest first. With days, every close-out that ended in them, whatever the limit. */
+export function listarCierres(
+  db: Base,
+  {
+    limite = 50,
+    caja = TODAS,
+    desde,
+    hasta,
+  }: { limite?: number; caja?: string | null; desde?: unknown; hasta?: unknown } = {},
+): CierreCaja[] {
+  const deCaja = caja || TODAS;
+  const conDias = !!(desde || hasta);
+  const { inicio, fin } = conDias ? limitesDeDias(desde, hasta) : { inicio: '', fin: '9999' };
+  return db.sql.all<FilaCierre>`SELECT * FROM cierres_caja
+    WHERE hasta >= ${inicio} AND hasta < ${fin} AND (${deCaja} = 'todas' OR caja = ${deCaja})
+    ORDER BY id DESC LIMIT ${conDias ? -1 : limite}`.map(paraEnsenar);
+}
+
+export function cierreConSalidas(db: Base, fila: FilaCierre): CierreConDetalle {
+  const { entradas, entregas, salidas } = repartirMovimientos(
+    db.sql
+      .all<MovimientoCaja>`SELECT * FROM salidas_caja WHERE cierre_id = ${fila.id} ORDER BY created_at, id`,
+  );
+  return {
+    ...paraEnsenar(fila),
+    salidas,
+    entradas,
+    entregas,
+    aperturas: db.sql.all<AperturaCajon>`SELECT * FROM cajon_aperturas
+      WHERE cierre_id = ${fila.id} ORDER BY created_at, id`,
+    facturas: facturasDelPeriodo(db, fila.desde, fila.hasta),
+    invitaciones: invitacionesDelPeriodo(db, fila.desde, fila.hasta, fila.caja),
+  };
+}
+
+function exigirContado(valor: unknown): number {
+  const contado = vacio(valor) ? Number.NaN : Number(valor);
+  if (!Number.isSafeInteger(contado)) throw fallo('Indica el efectivo contado (en céntimos)', 400);
+  return contado;
+}
+
+function leerFondo(valor: unknown): number {
+  const fondo = vacio(valor) ? 0 : Number(valor);
+  if (!Number.isSafeInteger(fondo)) throw fallo('Indica el fondo inicial (en céntimos)', 400);
+  return fondo;
+}
+
+const recuentoEnTexto = (arqueo: Arqueado | null): string | null => arqueo && JSON.stringify(arqueo.recuento);
+
+/** A report that cannot be built never stops a close-out: it is worked out again when somebody asks for it. */
+function foto(db: Base, desde: string, hasta: string, caja: string, cobrado: number): string | null {
+  try {
+    return JSON.stringify(fotoDelPeriodo(db, { desde, hasta, caja, cobrado }));
+  } catch (error) {
+    console.error('[caja] no se pudo guardar la foto de los informes del cierre:', (error as Error).message);
+    return null;
+  }
+}
+
+/** From here on the period's own invoices are no longer edited. */
+function anotarCierre(db: Base, id: number, desde: string, hasta: string): void {
+  const facturas = facturasDelPeriodo(db, desde, hasta);
+  auditar(db, 'cierre', null, {
+    motivo: `Cierre de caja n.º ${id}: ${facturas.emitidas} factura(s) en vigor ya no se editan directamente (se rectifican)`,
+    despues: { cierre_id: id, desde, hasta, ...facturas },
+  });
+}

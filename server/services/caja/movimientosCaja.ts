@@ -1,0 +1,222 @@
+// Cash that goes into or out of a drawer without being a sale.
+import {
+  type MovimientoCaja,
+  type MovimientoDetallado,
+  type Movimientos,
+  type MovimientosDeDias,
+  TIPOS_MOVIMIENTO,
+  type TipoMovimiento,
+} from '../../../comun/tipos/caja.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
+import { paraCaja } from '../stock/proveedoresService.ts';
+import { guardar as guardarMotivo } from './cajaMotivosService.ts';
+import { cajaDe, cajaElegida, PRINCIPAL, TODAS } from './equiposService.ts';
+import { limitesDeDias } from './jornadaService.ts';
+
+export const MAX_CONCEPTO = 120;
+export const MAX_NOTA = 300;
+export const MAX_QUIEN = 60;
+export const CONCEPTO_REPARTIDOR = 'Pago a repartidor';
+export const CONCEPTO_ENTREGA = 'Entrega de efectivo de repartidor';
+export const CONCEPTO_PROVEEDOR = 'Pago a proveedor';
+export const CONCEPTO_ENTRADA_PROVEEDOR = 'Entrada de proveedor';
+export { TIPOS_MOVIMIENTO };
+
+/** Fields as a request brings them. */
+export interface DatosMovimiento {
+  tipo?: unknown;
+  concepto?: unknown;
+  importe?: unknown;
+  nota?: unknown;
+  repartidorId?: unknown;
+  proveedorId?: unknown;
+  proveedorNombre?: unknown;
+  origen?: 'caja' | 'cajon';
+  usuarioNombre?: unknown;
+  caja?: unknown;
+  equipo?: string | null;
+  /** Remember the concept among the reasons to pick from. */
+  guardarMotivo?: boolean;
+}
+
+/** Every check comes before the first write: a refused movement leaves no supplier and no reason behind. */
+export function crearMovimiento(db: Base, datos: DatosMovimiento): MovimientoCaja {
+  const tipo = leerTipo(datos.tipo ?? 'salida');
+  const equipo = datos.equipo || equipoActual() || PRINCIPAL;
+  const caja = datos.caja ? cajaElegida(db, datos.caja) : cajaDe(db, equipo);
+  const importe = exigirImporte(datos.importe, tipo);
+  const repartidor = indicado(datos.repartidorId) ? leerRepartidor(db, datos.repartidorId) : null;
+  const conProveedor = nombraProveedor(datos);
+  if (repartidor && conProveedor) throw fallo('Elige un proveedor o un repartidor, no los dos', 400);
+  const nota = recortar(datos.nota);
+  if (nota.length > MAX_NOTA) throw fallo(`La nota admite hasta ${MAX_NOTA} caracteres`, 400);
+  const concepto = repartidor ? conceptoDeRepartidor(tipo) : recortar(datos.concepto);
+  if (!conProveedor) {
+    if (!concepto) throw fallo(`Indica el concepto de la ${tipo}`, 400);
+    if (concepto.length > MAX_CONCEPTO) {
+      throw fallo(`El concepto admite hasta ${MAX_CONCEPTO} caracteres`, 400);
+    }
+  }
+  const quien = recortar(datos.usuarioNombre);
+  if (quien.length > MAX_QUIEN) {
+    throw fallo(`El nombre de quien lo hace admite hasta ${MAX_QUIEN} caracteres`, 400);
+  }
+
+  return transaccion(db, () => {
+    const proveedor = conProveedor ? paraCaja(db, datos) : null;
+    if (datos.guardarMotivo && !proveedor && !repartidor) guardarMotivo(db, tipo, concepto);
+    const { lastInsertRowid } = db.sql.run`INSERT INTO salidas_caja (concepto, importe, nota, repartidor_id,
+        repartidor_nombre, proveedor_id, proveedor_nombre, tipo, origen, usuario_nombre, caja, equipo)
+      VALUES (${proveedor ? conceptoDeProveedor(tipo, proveedor.nombre) : concepto}, ${importe}, ${nota || null},
+        ${repartidor?.id ?? null}, ${repartidor?.nombre ?? null}, ${proveedor?.id ?? null},
+        ${proveedor?.nombre ?? null}, ${tipo}, ${datos.origen === 'cajon' ? 'cajon' : 'caja'},
+        ${quien || usuarioActual()?.nombre || null}, ${caja}, ${equipo})`;
+    return leer(db, lastInsertRowid);
+  });
+}
+
+export const crearSalida = (db: Base, datos: DatosMovimiento): MovimientoCaja =>
+  crearMovimiento(db, { ...datos, tipo: 'salida' });
+
+export const crearEntrada = (db: Base, datos: DatosMovimiento): MovimientoCaja =>
+  crearMovimiento(db, { ...datos, tipo: 'entrada' });
+
+/** The management web hears of the deletion through the copy that stays. */
+export function eliminarMovimiento(db: Base, id: unknown): MovimientoCaja {
+  return transaccion(db, () => {
+    const movimiento = leer(db, id);
+    if (movimiento.cierre_id !== null) {
+      throw fallo('Este movimiento pertenece a una caja ya cerrada y no se puede borrar', 409);
+    }
+    if (movimiento.origen === 'cajon') {
+      throw fallo('Se anotó al abrir el cajón: queda registrado con su motivo y no se puede borrar', 409);
+    }
+    db.sql.run`INSERT OR REPLACE INTO salidas_caja_eliminadas (id, datos_json)
+      VALUES (${movimiento.id}, ${JSON.stringify(movimiento)})`;
+    db.sql.run`DELETE FROM salidas_caja WHERE id = ${movimiento.id}`;
+    return movimiento;
+  });
+}
+
+export { eliminarMovimiento as eliminarSalida };
+
+export function obtenerMovimiento(db: Base, id: unknown): MovimientoDetallado {
+  const movimiento = leer(db, id);
+  const proveedor = db.sql.get<NonNullable<MovimientoDetallado['proveedor']>>`SELECT nombre, nif, telefono
+    FROM proveedores WHERE id = ${movimiento.proveedor_id}`;
+  const cierre = db.sql.get<NonNullable<MovimientoDetallado['cierre']>>`SELECT id, hasta
+    FROM cierres_caja WHERE id = ${movimiento.cierre_id}`;
+  return { ...movimiento, proveedor: proveedor ?? null, cierre: cierre ?? null };
+}
+
+interface FiltroDias {
+  desde?: unknown;
+  hasta?: unknown;
+  tipo?: unknown;
+  caja?: string;
+}
+
+/** Movements and drawer openings of some local days, both included, closed or not. */
+export function movimientosEntre(
+  db: Base,
+  { desde, hasta, tipo = '', caja = TODAS }: FiltroDias = {},
+): MovimientosDeDias {
+  const { inicio, fin, ...dias } = limitesDeDias(desde, hasta);
+  const deCaja = caja || TODAS;
+  const movimientos = db.sql.all<MovimientoCaja>`SELECT * FROM salidas_caja
+    WHERE created_at >= ${inicio} AND created_at < ${fin} AND (${deCaja} = 'todas' OR caja = ${deCaja})
+    ORDER BY created_at, id`;
+  const aperturas = db.sql.all<MovimientosDeDias['aperturas'][number]>`SELECT * FROM cajon_aperturas
+    WHERE created_at >= ${inicio} AND created_at < ${fin} AND (${deCaja} = 'todas' OR caja = ${deCaja})
+    ORDER BY created_at, id`;
+  const { entradas, entregas, salidas } = separar(movimientos);
+  const soloUno = ['entrada', 'entrega', 'salida', 'apertura'].includes(String(tipo));
+  const elegidos = <F>(deTipo: string, filas: F[]): F[] => (soloUno && tipo !== deTipo ? [] : filas);
+  return {
+    caja: deCaja,
+    ...dias,
+    ...conTotales({
+      entradas: elegidos('entrada', entradas),
+      entregas: elegidos('entrega', entregas),
+      salidas: elegidos('salida', salidas),
+    }),
+    aperturas:
+      tipo === 'apertura'
+        ? aperturas
+        : // One for every cash payment: they would bury the rest.
+          tipo === ''
+          ? aperturas.filter(({ origen }) => origen !== 'cobro')
+          : [],
+  };
+}
+
+/** Exits, entries and drivers' hand-overs, each with its total. */
+export const repartirMovimientos = (movimientos: MovimientoCaja[]): Movimientos =>
+  conTotales(separar(movimientos));
+
+type Separados = Pick<Movimientos, 'entradas' | 'entregas' | 'salidas'>;
+
+const separar = (movimientos: MovimientoCaja[]): Separados => ({
+  salidas: movimientos.filter(({ tipo }) => tipo !== 'entrada'),
+  entradas: movimientos.filter(({ tipo, repartidor_id }) => tipo === 'entrada' && !repartidor_id),
+  entregas: movimientos.filter(({ tipo, repartidor_id }) => tipo === 'entrada' && repartidor_id),
+});
+
+const conTotales = ({ entradas, entregas, salidas }: Separados): Movimientos => ({
+  entradas,
+  entregas,
+  salidas,
+  totalEntradas: sumar(entradas),
+  totalEntregas: sumar(entregas),
+  totalSalidas: sumar(salidas),
+});
+
+const sumar = (movimientos: MovimientoCaja[]): number =>
+  movimientos.reduce((total, { importe }) => total + importe, 0);
+
+// ---- Checks that the drawer shares
+
+export const recortar = (valor: unknown): string =>
+  valor === null || valor === undefined ? '' : String(valor).trim();
+
+export const indicado = (valor: unknown): boolean => recortar(valor) !== '';
+
+export const nombraProveedor = ({ proveedorId, proveedorNombre }: DatosMovimiento): boolean =>
+  indicado(proveedorId) || indicado(proveedorNombre);
+
+export function exigirImporte(valor: unknown, tipo: TipoMovimiento): number {
+  const importe = indicado(valor) ? Number(valor) : 0;
+  if (!Number.isSafeInteger(importe) || importe <= 0) {
+    throw fallo(`El importe de la ${tipo} debe ser mayor que cero`, 400);
+  }
+  return importe;
+}
+
+function leerTipo(tipo: unknown): TipoMovimiento {
+  if (!TIPOS_MOVIMIENTO.includes(tipo as TipoMovimiento)) {
+    throw fallo('El tipo de movimiento debe ser «entrada» o «salida»', 400);
+  }
+  return tipo as TipoMovimiento;
+}
+
+function leerRepartidor(db: Base, id: unknown): { id: number; nombre: string } {
+  const repartidor = db.sql.get<{ id: number; nombre: string; activo: number }>`SELECT id, nombre, activo
+    FROM repartidores WHERE id = ${Number(id)}`;
+  if (!repartidor) throw fallo('El repartidor elegido no existe', 404);
+  if (!repartidor.activo) throw fallo('El repartidor elegido está de baja', 400);
+  return repartidor;
+}
+
+const conceptoDeRepartidor = (tipo: TipoMovimiento): string =>
+  tipo === 'entrada' ? CONCEPTO_ENTREGA : CONCEPTO_REPARTIDOR;
+
+const conceptoDeProveedor = (tipo: TipoMovimiento, nombre: string): string =>
+  `${tipo === 'entrada' ? CONCEPTO_ENTRADA_PROVEEDOR : CONCEPTO_PROVEEDOR}: ${nombre}`.slice(0, MAX_CONCEPTO);
+
+function leer(db: Base, id: unknown): MovimientoCaja {
+  const movimiento = db.sql.get<MovimientoCaja>`SELECT * FROM salidas_caja WHERE id = ${Number(id)}`;
+  if (!movimiento) throw fallo('El movimiento no existe', 404);
+  return movimiento;
+}

@@ -1,0 +1,193 @@
+// What a till took in a period. Every sum takes its start exclusive and its end inclusive, so that periods in a
+// row neither overlap nor leave a gap.
+import type {
+  AperturaCajon,
+  CierreCaja,
+  FacturasDePeriodo,
+  MovimientoCaja,
+  Movimientos,
+  PeriodoPendiente,
+  ResumenVentas,
+} from '../../../comun/tipos/caja.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { fechaDeUtc, hoyYMD, nowUtc } from '../../utils/fechas.ts';
+import { nombreDeEquipo, PRINCIPAL, TODAS } from './equiposService.ts';
+import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
+import { esNoche, jornadaDe, leerHoras, limitesDia } from './jornadaService.ts';
+import { repartirMovimientos } from './movimientosCaja.ts';
+
+/** A close-out's own row. */
+export type FilaCierre = Omit<CierreCaja, 'recuento'> & {
+  recuento_json: string | null;
+  informe_json: string | null;
+};
+
+const PERIODO_LARGO_MS = 45 * 24 * 3600 * 1000;
+
+export const unaCaja = (caja?: string | null): string => (!caja || caja === TODAS ? PRINCIPAL : caja);
+
+/** The open period of a till and the money in it. */
+export interface EstadoDeCaja extends Movimientos {
+  caja: string;
+  desde: string;
+  hasta: string;
+  ultimo: FilaCierre | undefined;
+  /** Change left at the last close-out. */
+  fondo: number;
+  resumen: ResumenVentas;
+  /** Drivers' hand-overs are not added: their cash orders are cash sales already. */
+  efectivoEsperado: number;
+}
+
+export function estadoDeCaja(db: Base, caja: string): EstadoDeCaja {
+  const { desde, hasta, ultimo } = periodoPendiente(db, caja);
+  const fondo = ultimo?.cambio_apertura ?? 0;
+  const resumen = resumenPeriodo(db, desde, hasta, caja);
+  const movimientos = movimientosPendientes(db, caja, desde, hasta);
+  const efectivoEsperado =
+    fondo + resumen.ventasEfectivo + movimientos.totalEntradas - movimientos.totalSalidas;
+  return { caja, desde, hasta, ultimo, fondo, resumen, ...movimientos, efectivoEsperado };
+}
+
+export const tuvoVentas = ({ resumen }: Pick<EstadoDeCaja, 'resumen'>): boolean =>
+  resumen.pedidosContados > 0 || resumen.ventasTotal !== 0;
+
+/** A float alone is no activity. */
+export const tuvoActividad = (estado: Pick<EstadoDeCaja, 'resumen' | keyof Movimientos>): boolean =>
+  tuvoVentas(estado) || estado.entradas.length + estado.entregas.length + estado.salidas.length > 0;
+
+export function obtenerPendiente(db: Base, caja?: string | null): PeriodoPendiente {
+  const { ultimo: _, fondo, efectivoEsperado: __, ...estado } = estadoDeCaja(db, unaCaja(caja));
+  const { caja: elegida, desde, hasta, resumen, ...movimientos } = estado;
+  return {
+    caja: elegida,
+    cajaNombre: nombreDeEquipo(db, elegida),
+    desde,
+    hasta,
+    efectivoInicialSugerido: fondo,
+    cambioBilletesSugerido: ultimoCambioEnBilletes(db, elegida),
+    resumen,
+    turnos: pedidosDiaNoche(db, desde, hasta, elegida),
+    jornada: jornadaDe(db, hasta),
+    facturas: facturasDelPeriodo(db, desde, hasta),
+    ...movimientos,
+    aperturas: aperturasPendientes(db, elegida, desde, hasta),
+    invitaciones: invitacionesDelPeriodo(db, desde, hasta, elegida),
+  };
+}
+
+/** From the till's last close-out up to `hasta`; a till never closed begins today. */
+export function periodoPendiente(
+  db: Base,
+  caja: string,
+  hasta: string = nowUtc(),
+): { desde: string; hasta: string; ultimo: FilaCierre | undefined } {
+  const ultimo = obtenerUltimoCierre(db, caja);
+  const desde = ultimo?.hasta ?? limitesDia(hoyYMD()).inicio;
+  // After the clock was set back, an end before the start would count the last period's money again.
+  return { desde, hasta: hasta > desde ? hasta : desde, ultimo };
+}
+
+export const obtenerUltimoCierre = (db: Base, caja: string): FilaCierre | undefined =>
+  db.sql.get<FilaCierre>`SELECT * FROM cierres_caja WHERE caja = ${caja} ORDER BY id DESC LIMIT 1`;
+
+const ultimoCambioEnBilletes = (db: Base, caja: string): number | null =>
+  db.sql.get<{ cambio_billetes: number }>`SELECT cambio_billetes FROM cierres_caja
+    WHERE caja = ${caja} AND cambio_billetes IS NOT NULL ORDER BY id DESC LIMIT 1`?.cambio_billetes ?? null;
+
+interface Suma {
+  pedidos: number;
+  total: number | null;
+  tarjeta: number | null;
+}
+
+/** Orders paid in one go count when they were paid; split bills part by part, each in its own till. */
+export function resumenPeriodo(db: Base, desde: string, hasta: string, caja?: string | null): ResumenVentas {
+  const elegida = unaCaja(caja);
+  const deUnaVez = db.sql.get<Suma>`SELECT count(*) AS pedidos, sum(total) AS total,
+      sum(total) FILTER (WHERE metodo_pago = 'tarjeta') AS tarjeta
+    FROM pedidos p WHERE estado_pago = 'pagado' AND estado <> 'cancelado'
+      AND coalesce(cobrado_caja, 'principal') = ${elegida}
+      AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta}
+      AND NOT EXISTS (SELECT 1 FROM cobros_pedido c WHERE c.pedido_id = p.id)` as Suma;
+  const porPartes = db.sql.get<Suma>`SELECT sum(c.importe) AS total,
+      sum(c.importe) FILTER (WHERE c.metodo = 'tarjeta') AS tarjeta
+    FROM cobros_pedido c JOIN pedidos p ON p.id = c.pedido_id
+    WHERE coalesce(c.caja, 'principal') = ${elegida} AND c.created_at > ${desde} AND c.created_at <= ${hasta}
+      AND p.estado <> 'cancelado'` as Suma;
+  const ventasTotal = (deUnaVez.total ?? 0) + (porPartes.total ?? 0);
+  const ventasTarjeta = (deUnaVez.tarjeta ?? 0) + (porPartes.tarjeta ?? 0);
+  return {
+    pedidosContados: deUnaVez.pedidos + pedidosPorPartes(db, desde, hasta, elegida).length,
+    ventasEfectivo: ventasTotal - ventasTarjeta,
+    ventasTarjeta,
+    ventasTotal,
+  };
+}
+
+interface PedidoContado {
+  id: number;
+  created_at: string;
+}
+
+/** The orders that `resumenPeriodo` counts. */
+export function pedidosContadosDelPeriodo(
+  db: Base,
+  desde: string,
+  hasta: string,
+  caja?: string | null,
+): PedidoContado[] {
+  const elegida = unaCaja(caja);
+  const deUnaVez = db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos p
+    WHERE estado_pago = 'pagado' AND estado <> 'cancelado' AND coalesce(cobrado_caja, 'principal') = ${elegida}
+      AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta}
+      AND NOT EXISTS (SELECT 1 FROM cobros_pedido c WHERE c.pedido_id = p.id)`;
+  return [...deUnaVez, ...pedidosPorPartes(db, desde, hasta, elegida)];
+}
+
+/** Split bills settled in the period that paid something into this till. */
+function pedidosPorPartes(db: Base, desde: string, hasta: string, caja: string): PedidoContado[] {
+  // A till left alone for months has fewer payments of its own than there are orders in its period.
+  if (fechaDeUtc(hasta).getTime() - fechaDeUtc(desde).getTime() > PERIODO_LARGO_MS) {
+    return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos
+      WHERE id IN (SELECT pedido_id FROM cobros_pedido WHERE coalesce(caja, 'principal') = ${caja})
+        AND estado_pago = 'pagado' AND estado <> 'cancelado'
+        AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta}`;
+  }
+  return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos p
+    WHERE estado_pago = 'pagado' AND estado <> 'cancelado'
+      AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta}
+      AND EXISTS (SELECT 1 FROM cobros_pedido c
+        WHERE c.pedido_id = p.id AND coalesce(c.caja, 'principal') = ${caja})`;
+}
+
+/** The shift follows when the order was made, not when it was paid. */
+export function pedidosDiaNoche(
+  db: Base,
+  desde: string,
+  hasta: string,
+  caja?: string | null,
+): { dia: number; noche: number } {
+  const horas = leerHoras(db);
+  const pedidos = pedidosContadosDelPeriodo(db, desde, hasta, caja);
+  const noche = pedidos.filter(({ created_at }) => esNoche(db, created_at, horas)).length;
+  return { dia: pedidos.length - noche, noche };
+}
+
+/** Invoices belong to no till: every till's period counts them all. */
+export function facturasDelPeriodo(db: Base, desde: string, hasta: string): FacturasDePeriodo {
+  const filas = db.sql.all<{ estado: string; n: number }>`SELECT estado, count(*) AS n FROM fact_facturas
+    WHERE emitida_at > ${desde} AND emitida_at <= ${hasta} GROUP BY estado`;
+  const cuantas = (estado: string): number => filas.find((fila) => fila.estado === estado)?.n ?? 0;
+  return { emitidas: cuantas('emitida'), anuladas: cuantas('anulada'), modificadas: cuantas('modificada') };
+}
+
+export const movimientosPendientes = (db: Base, caja: string, desde: string, hasta: string): Movimientos =>
+  repartirMovimientos(
+    db.sql.all<MovimientoCaja>`SELECT * FROM salidas_caja WHERE cierre_id IS NULL AND caja = ${caja}
+      AND created_at > ${desde} AND created_at <= ${hasta} ORDER BY created_at, id`,
+  );
+
+export const aperturasPendientes = (db: Base, caja: string, desde: string, hasta: string): AperturaCajon[] =>
+  db.sql.all<AperturaCajon>`SELECT * FROM cajon_aperturas WHERE cierre_id IS NULL AND caja = ${caja}
+    AND created_at > ${desde} AND created_at <= ${hasta} ORDER BY created_at, id`;

@@ -1,0 +1,263 @@
+// Pairing a terminal with a one-time code that only the central server knows.
+import { createHash } from 'node:crypto';
+import { colapsar } from '../../../comun/nombres.ts';
+import type { Terminal } from '../../../comun/tipos/terminal.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import {
+  type Conectado,
+  detallar,
+  type FilaTerminal,
+  generarToken,
+  hashToken,
+  leerTerminal,
+  mismoNombre,
+  nombreLocal,
+  retirarDuplicados,
+} from './terminalesService.ts';
+
+/** A pairing whose answer was lost can be repeated with the same code for this long. */
+export const MINUTOS_REINTENTO_ALTA = 30;
+const MAX_NOMBRE = 40;
+
+/** An answer of the central server; `status` 0 when there was none. */
+export interface RespuestaMaster {
+  ok: boolean;
+  status: number;
+  json?: {
+    terminal?: { id?: string | number | null };
+    valido?: boolean;
+    expira?: string | null;
+    terminales?: unknown;
+  } | null;
+  error?: { code?: string; message?: string } | null;
+}
+
+export interface ClienteTerminales {
+  altaTerminal(codigo: string, nombre: string): Promise<RespuestaMaster>;
+  comprobarTerminal?(codigo: string): Promise<RespuestaMaster>;
+}
+
+type Cliente = ClienteTerminales | null | undefined;
+
+export interface DatosAlta {
+  codigo?: unknown;
+  nombre?: unknown;
+  /** The terminal's machine fingerprint. */
+  equipo?: unknown;
+  ip?: string | null;
+}
+
+export interface Alta {
+  token: string;
+  terminal: Terminal;
+  /** An earlier row of the same PC was used again: it keeps its till. */
+  actualizado?: true;
+  reintento?: true;
+}
+
+export async function altaTerminal(
+  db: Base,
+  cliente: Cliente,
+  datos: DatosAlta,
+  { conectado = () => false }: { conectado?: Conectado } = {},
+): Promise<Alta> {
+  const codigo = exigirCodigo(datos.codigo);
+  const nombre = colapsar(datos.nombre).slice(0, MAX_NOMBRE);
+  if (!nombre) {
+    throw fallo('Ponle un nombre al terminal (p. ej. «Barra» o «Terraza»)', 400, 'NOMBRE_OBLIGATORIO');
+  }
+  if (!cliente) {
+    throw fallo(
+      'Este equipo no está conectado con el master: no se pueden dar de alta terminales.',
+      503,
+      'SIN_MASTER',
+    );
+  }
+  const respuesta = await preguntar(() => cliente.altaTerminal(codigo, nombre));
+  if (!respuesta?.ok) {
+    const perdida = altaPerdida(db, codigo, respuesta);
+    if (perdida) return repetirAlta(db, perdida, nombre);
+    throw rechazo(respuesta, {
+      sinConexion:
+        'No hay conexión con el master. Para dar de alta un terminal hace falta conexión; inténtalo de nuevo en un momento.',
+      otro: 'El master no ha aceptado el código',
+    });
+  }
+  const masterId = respuesta.json?.terminal?.id;
+  return transaccion(db, () =>
+    guardarAlta(db, {
+      nombre,
+      masterId: masterId === null || masterId === undefined ? null : String(masterId),
+      altaHash: huellaAlta(codigo),
+      equipo: huellaDeEquipo(datos.equipo),
+      ip: datos.ip ?? null,
+      conectado,
+    }),
+  );
+}
+
+export interface CodigoComprobado {
+  ok: true;
+  valido: boolean;
+  reintento?: true;
+  expira: string | null;
+  terminales: unknown;
+  local: string;
+}
+
+/** Recognises a code without spending it. */
+export async function comprobarCodigo(
+  db: Base,
+  cliente: Cliente,
+  datos: { codigo?: unknown },
+): Promise<CodigoComprobado> {
+  const codigo = exigirCodigo(datos.codigo);
+  if (!cliente?.comprobarTerminal) {
+    throw fallo(
+      'Este equipo no está conectado con el master: no se pueden comprobar códigos de terminal.',
+      503,
+      'SIN_MASTER',
+    );
+  }
+  const respuesta = await preguntar(() => cliente.comprobarTerminal?.(codigo));
+  const local = nombreLocal(db);
+  if (respuesta?.ok) {
+    const { valido, expira, terminales } = respuesta.json ?? {};
+    return {
+      ok: true,
+      valido: valido !== false,
+      expira: expira ?? null,
+      terminales: terminales ?? null,
+      local,
+    };
+  }
+  if (altaPerdida(db, codigo, respuesta)) {
+    return { ok: true, valido: true, reintento: true, expira: null, terminales: null, local };
+  }
+  throw rechazo(respuesta, {
+    sinConexion: 'No hay conexión con el master. Inténtalo de nuevo en un momento.',
+    otro: 'El master no ha reconocido el código',
+  });
+}
+
+function exigirCodigo(valor: unknown): string {
+  const codigo = colapsar(valor)
+    .replace(/[\s-]+/g, '')
+    .toUpperCase();
+  if (!codigo) throw fallo('Escribe el código que te ha dado el master', 400, 'CODIGO_INVALIDO');
+  return codigo;
+}
+
+/** The code itself is never stored. */
+const huellaAlta = (codigo: string): string =>
+  createHash('sha256').update(`terminal-alta:${codigo}`).digest('hex');
+
+const huellaDeEquipo = (equipo: unknown): string | null =>
+  typeof equipo === 'string' && /^[0-9a-f]{8,64}$/i.test(equipo) ? equipo.toLowerCase() : null;
+
+// ---- What the central server answered
+
+async function preguntar(
+  llamada: () => Promise<RespuestaMaster> | undefined,
+): Promise<RespuestaMaster | undefined> {
+  try {
+    return await llamada();
+  } catch (error) {
+    throw fallo(`No se pudo hablar con el master: ${(error as Error).message}`, 503, 'SIN_MASTER');
+  }
+}
+
+const ESTADOS_ERROR_MASTER: Readonly<Record<string, string>> = {
+  CODIGO_INVALIDO: 'Ese código no es válido. Comprueba que lo has escrito igual que en el master.',
+  CODIGO_CADUCADO: 'Ese código ha caducado (valen 24 horas). Genera uno nuevo en el master.',
+  CODIGO_USADO: 'Ese código ya se ha usado. Genera uno nuevo en el master.',
+};
+
+function rechazo(
+  respuesta: RespuestaMaster | undefined,
+  { sinConexion, otro }: { sinConexion: string; otro: string },
+): Error {
+  const { status = 0, error } = respuesta ?? {};
+  if (status === 429) {
+    return fallo(
+      'Demasiados códigos incorrectos seguidos. Espera un rato antes de volver a intentarlo.',
+      429,
+      'RATE_LIMITED',
+    );
+  }
+  if (!status || status >= 500) return fallo(sinConexion, 503, 'SIN_MASTER');
+  const codigo = error?.code || 'CODIGO_INVALIDO';
+  const conocido = error?.code && ESTADOS_ERROR_MASTER[error.code];
+  return fallo(conocido || error?.message || otro, 400, codigo);
+}
+
+// ---- The register
+
+/** The terminal that this used code paired, when the answer never reached it. */
+function altaPerdida(
+  db: Base,
+  codigo: string,
+  respuesta: RespuestaMaster | undefined,
+): FilaTerminal | undefined {
+  if (respuesta?.error?.code !== 'CODIGO_USADO') return undefined;
+  return db.sql.get<FilaTerminal>`SELECT * FROM terminales
+    WHERE alta_hash = ${huellaAlta(codigo)} AND estado = 'activo' AND ultimo_visto IS NULL
+      AND created_at >= datetime('now', ${`-${MINUTOS_REINTENTO_ALTA} minutes`})`;
+}
+
+function repetirAlta(db: Base, { id }: FilaTerminal, nombre: string): Alta {
+  const token = generarToken();
+  db.sql.run`UPDATE terminales SET token_hash = ${hashToken(token)}, nombre = ${nombre} WHERE id = ${id}`;
+  return { token, terminal: terminalDe(db, id), reintento: true };
+}
+
+interface Nueva {
+  nombre: string;
+  masterId: string | null;
+  altaHash: string;
+  equipo: string | null;
+  ip: string | null;
+  conectado: Conectado;
+}
+
+function guardarAlta(db: Base, nueva: Nueva): Alta {
+  const { nombre, masterId, altaHash, equipo, conectado } = nueva;
+  const anterior = buscarAnterior(db, nueva);
+  const conEseId = db.sql.get<{ id: number }>`SELECT id FROM terminales WHERE master_id = ${masterId}`;
+  if (conEseId && conEseId.id !== anterior?.id) {
+    throw fallo('Ese terminal ya está dado de alta en este local.', 409, 'CODIGO_USADO');
+  }
+  const token = generarToken();
+  if (!anterior) {
+    const { lastInsertRowid } = db.sql
+      .run`INSERT INTO terminales (master_id, nombre, token_hash, alta_hash, equipo)
+      VALUES (${masterId}, ${nombre}, ${hashToken(token)}, ${altaHash}, ${equipo})`;
+    return { token, terminal: terminalDe(db, lastInsertRowid) };
+  }
+  db.sql
+    .run`UPDATE terminales SET master_id = ${masterId}, nombre = ${nombre}, token_hash = ${hashToken(token)},
+      alta_hash = ${altaHash}, equipo = ${equipo ?? anterior.equipo}, estado = 'activo', revocado_at = NULL,
+      eliminado_at = NULL, ultimo_visto = NULL, created_at = datetime('now')
+    WHERE id = ${anterior.id}`;
+  retirarDuplicados(db, anterior.id, conectado);
+  return { token, terminal: terminalDe(db, anterior.id), actualizado: true };
+}
+
+/** One PC is one terminal: its till and printer settings hang on the row's id. */
+function buscarAnterior(db: Base, { nombre, equipo, ip, conectado }: Nueva): FilaTerminal | undefined {
+  const filas = db.sql.all<FilaTerminal>`SELECT * FROM terminales
+    ORDER BY estado = 'activo' DESC, ultimo_visto DESC, id DESC`;
+  return (
+    (equipo ? filas.find((fila) => fila.equipo === equipo) : undefined) ??
+    filas.find(
+      (fila) =>
+        mismoNombre(fila.nombre, nombre) &&
+        !(equipo && fila.equipo) &&
+        !(ip && fila.ultima_ip && fila.ultima_ip !== ip) &&
+        !conectado(fila.id),
+    )
+  );
+}
+
+const terminalDe = (db: Base, id: number): Terminal => detallar(leerTerminal(db, id) as FilaTerminal);

@@ -1,0 +1,61 @@
+// Cuts off revoked terminals, and tells the central server when each terminal was last seen.
+import { randomBytes } from 'node:crypto';
+import type { Server as ServidorIo } from 'socket.io';
+import type { Terminal } from '../../../comun/tipos/terminal.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { revocar } from './terminalesService.ts';
+
+type Canal = ServidorIo | null | undefined;
+
+/** The event goes first: by it the terminal tells a revocation from a lost principal. */
+export function desconectarSockets(io: Canal, terminales: readonly Pick<Terminal, 'id'>[]): void {
+  if (!io || !terminales.length) return;
+  const ids = new Set<unknown>(terminales.map(({ id }) => id));
+  for (const socket of [...io.sockets.sockets.values()]) {
+    if (!ids.has((socket.data as { terminalId?: number }).terminalId)) continue;
+    socket.emit('terminal:revocado', { motivo: 'El master ha revocado este terminal.' });
+    socket.disconnect(true);
+  }
+}
+
+export function alTerminalesRevocados(db: Base, io: Canal, masterIds: string[]): Terminal[] {
+  const revocados = revocar(db, { masterIds });
+  desconectarSockets(io, revocados);
+  return revocados;
+}
+
+/** That terminal is the principal now: its row keeps only the name of its till, and its old token is unknown. */
+export function retirarPorRelevo(db: Base, masterId: unknown): number {
+  const azar = randomBytes(8).toString('hex').toUpperCase();
+  return db.sql
+    .run`UPDATE terminales SET estado = 'revocado', master_id = NULL, equipo = NULL, alta_hash = NULL,
+      revocado_at = coalesce(revocado_at, datetime('now')), eliminado_at = coalesce(eliminado_at, datetime('now')),
+      token_hash = 'relevo-' || id || '-' || ${azar}
+    WHERE master_id = ${String(masterId ?? '')}`.changes;
+}
+
+export interface UsoDeTerminal {
+  /** The central server's id. */
+  id: string;
+  ultimo_uso: string;
+}
+
+/** What the central server already knows, until this process ends. */
+const enviados = new WeakMap<Base, Map<string, string>>();
+
+const enviadosDe = (db: Base): Map<string, string> => {
+  const usos = enviados.get(db) ?? new Map<string, string>();
+  enviados.set(db, usos);
+  return usos;
+};
+
+export const usoParaHeartbeat = (db: Base): UsoDeTerminal[] =>
+  db.sql.all<{ id: string; visto: string }>`SELECT master_id AS id, ultimo_visto AS visto FROM terminales
+    WHERE estado = 'activo' AND master_id IS NOT NULL AND ultimo_visto IS NOT NULL`
+    .map(({ id, visto }) => ({ id, ultimo_uso: `${visto.replace(' ', 'T')}Z` }))
+    .filter(({ id, ultimo_uso }) => enviadosDe(db).get(id) !== ultimo_uso);
+
+/** After an accepted heartbeat, with the entries that it carried. */
+export function usoEnviadoOk(db: Base, usos: readonly UsoDeTerminal[]): void {
+  for (const { id, ultimo_uso } of usos) enviadosDe(db).set(id, ultimo_uso);
+}
