@@ -7,13 +7,17 @@ import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { cajaRouter } from './routes/caja.ts';
 import { camarerosRouter } from './routes/camareros.ts';
 import { canalesRouter } from './routes/canales.ts';
+import { cargosRouter } from './routes/cargos.ts';
 import { categoriasRouter } from './routes/categorias.ts';
+import { clienteRouter } from './routes/cliente.ts';
+import { clientesRouter } from './routes/clientes.ts';
 import { cocinasRouter } from './routes/cocinas.ts';
 import { configRouter } from './routes/config.ts';
 import { equiposRouter } from './routes/equipos.ts';
 import { facturacionAjustesRouter } from './routes/facturacionAjustes.ts';
 import { fichajesRouter } from './routes/fichajes.ts';
 import { fichajesCamarerosRouter } from './routes/fichajesCamareros.ts';
+import { historialRouter } from './routes/historial.ts';
 import { impresionPedidosRouter } from './routes/impresionPedidos.ts';
 import { impresoraRouter } from './routes/impresora.ts';
 import { insumosRouter } from './routes/insumos.ts';
@@ -29,9 +33,9 @@ import { redRouter } from './routes/red.ts';
 import { redsysRouter } from './routes/redsysNotificacion.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
 import { terminalRouter } from './routes/terminal.ts';
+import { twilioRouter } from './routes/twilio.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
-import { cajaBase, cajaDe } from './services/caja/equiposService.ts';
 import { imprimirPendientes } from './services/cocinas/anadidosCocina.ts';
 import { adjuntarCocinas, cocinasPorImprimir } from './services/cocinas/cocinasDePedido.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
@@ -58,7 +62,9 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/pedidos', pedidosLineasRouter],
   ['/api/pedidos', pedidosCobrosRouter],
   ['/api/pedidos', pedidosImpresionRouter],
+  ['/api/clientes', clientesRouter],
   ['/api/proveedores', proveedoresRouter],
+  ['/api/cliente', clienteRouter],
   ['/api/config', configRouter],
   // The same routes under the name that the mobile app uses.
   ['/api/configuracion', configRouter],
@@ -68,7 +74,10 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/impresion-pedidos', impresionPedidosRouter],
   ['/api/canales', canalesRouter],
   ['/api/red', redRouter],
+  ['/api/cargos', cargosRouter],
+  ['/api/twilio', twilioRouter],
   ['/api/redsys', redsysRouter],
+  ['/api/historial', historialRouter],
   ['/api/caja', cajaRouter],
   ['/api/equipos', equiposRouter],
   ['/api/supervisores', supervisoresRouter],
@@ -82,7 +91,6 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
 ];
 
 // What orders use of the areas that build on them.
-enganchar({ cajaBase, cajaDe });
 enganchar({ adjuntarCocinas, cocinasPorImprimir, imprimirPendientes });
 enganchar({ ticketAlCrear, imprimirAlEntrar, imprimirAlPreparar });
 

@@ -45,10 +45,16 @@ test('the network is trusted until a token or a terminal exists; then each devic
 });
 
 test('public routes are whole path segments', () => {
-  for (const ruta of ['/pago', '/pago/ok', '/api/gestion/estado', '/extra/1']) {
+  for (const ruta of ['/pago', '/pago/ok', '/api/gestion/estado', '/api/twilio/voz', '/extra/1']) {
     expect(esRutaPublica(ruta, ['/extra']), ruta).toBe(true);
   }
-  for (const ruta of ['/pagos-secretos', '/api/gestion-ajustes', '/api/carta-archivo', '/extra/1']) {
+  for (const ruta of [
+    '/pagos-secretos',
+    '/api/gestion-ajustes',
+    '/api/carta-archivo',
+    '/api/twilio/test',
+    '/extra/1',
+  ]) {
     expect(esRutaPublica(ruta), ruta).toBe(false);
   }
 });

@@ -19,3 +19,9 @@ export interface Cliente {
   email: string | null;
   siempre_factura_completa: number;
 }
+
+/** What choosing the customer of an invoice needs. */
+export type ClienteFiscal = Omit<
+  Cliente,
+  'veces_llamado' | 'nombre_manual' | 'direccion_manual' | 'created_at'
+>;

@@ -105,6 +105,7 @@ test('free routes end where their name ends', () => {
     'gestion/estado',
     'gestion-ajustes',
     'clientes',
+    'twilio/test',
   ];
   expect(rutas.filter((ruta) => esRutaLibre(`/api/${ruta}`))).toEqual([
     'fichajes/camareros/fichar',

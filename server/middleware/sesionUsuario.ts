@@ -10,6 +10,7 @@ import { resolverSesion, type Sesion } from '../services/personal/sesionesServic
 import { ejecutarCon } from '../services/personal/usuarioContexto.ts';
 import { hayUsuarios } from '../services/personal/usuariosService.ts';
 import { fallo } from '../utils/fallo.ts';
+import { PRUEBA_DE_MENSAJES } from './dispositivoToken.ts';
 
 const MAX_MOTIVO = 200;
 
@@ -50,6 +51,7 @@ export const RUTAS_LIBRES: readonly string[] = [
 ];
 
 export const esRutaLibre = (ruta: string): boolean =>
+  ruta !== PRUEBA_DE_MENSAJES &&
   RUTAS_LIBRES.some((prefijo) => ruta === prefijo || ruta.startsWith(`${prefijo}/`));
 
 /** Documents that the screens open as an address, which carries no headers. */

@@ -29,6 +29,7 @@ import {
   listarPedidosCompletos,
   listarTablero,
 } from '../services/pedidos/listasPedidos.ts';
+import { intentarNotificar } from '../services/pedidos/notificacionesService.ts';
 import { canalDeOrigen, datosDeCliente, origenDeCliente } from '../services/pedidos/origenesService.ts';
 import {
   listarBorrados,
@@ -136,7 +137,7 @@ pedidosRouter.patch('/:id/estado', (req, res) => {
   const db = baseDe(req);
   const pedido = actualizarEstado(db, idDe(req), req.body?.estado);
   responderPedido(req, res, pedido);
-  enSegundoPlano('notificacion', () => enganches.intentarNotificar?.(db, ioDe(req), pedido.id));
+  enSegundoPlano('notificacion', () => intentarNotificar(db, ioDe(req), pedido.id));
   if (pedido.estado !== 'en_preparacion') return;
   enSegundoPlano('impresion', () => enganches.imprimirAlPreparar?.(db, ioDe(req), pedido.id, puertoDe(req)));
 });

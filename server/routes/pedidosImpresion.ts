@@ -7,8 +7,8 @@ import {
   reimprimir,
   ticketParaFuera,
 } from '../services/impresion/imprimirAMano.ts';
-import { enganches } from '../services/pedidos/enganches.ts';
 import { liberarPedido, revisarAvisoDeMenu } from '../services/pedidos/liberarPedido.ts';
+import { intentarNotificar } from '../services/pedidos/notificacionesService.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
 import { idDe, pedidoDe, responderPedido } from './pedidosComun.ts';
 
@@ -60,6 +60,6 @@ pedidosImpresionRouter.get('/:id/ticket', (req, res) => {
 });
 
 pedidosImpresionRouter.post('/:id/reenviar-notificacion', async (req, res) => {
-  await enganches.intentarNotificar?.(baseDe(req), ioDe(req), idDe(req));
+  await intentarNotificar(baseDe(req), ioDe(req), idDe(req));
   res.json({ ok: true });
 });

@@ -25,8 +25,6 @@ export interface Enganches {
   /** Kitchens that have a printer and print orders of this type by themselves at some moment. */
   cocinasPorImprimir(db: Base, tipo: TipoPedido): number[];
 
-  intentarNotificar(db: Base, io: ServidorIo, pedidoId: number): unknown;
-
   /**
    * Frees the driver when no order of theirs is left on the road. It runs inside the change's transaction:
    * tell the screens in the background.

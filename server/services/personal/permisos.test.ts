@@ -51,6 +51,7 @@ const CASOS = `
   ENNNN    GET    /api/config/iva_porcentaje/valor
   ENNNN    GET    /api/configuracion/iva_porcentaje/valor
   ENNNN    PUT    /api/impresora
+  ENNNN    POST   /api/twilio/test
   SSNNN    GET    /api/gestion-ajustes
   ENNNN    GET    /api/gestion-ajustes/clave
   ENNNN    POST   /api/gestion-ajustes/generar

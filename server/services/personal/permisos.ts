@@ -38,6 +38,7 @@ const AREAS_DE_CONFIGURACION = [
   'cargos',
   'verifactu',
   'telefono',
+  'twilio',
   'actualizaciones',
   'panel',
   'terminal',

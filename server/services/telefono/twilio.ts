@@ -35,6 +35,9 @@ export async function enviarMensaje(db: Base, { to, canal, texto }: Mensaje): Pr
     },
     body: new URLSearchParams({ To: prefijo + to, From: prefijo + remitente, Body: texto }).toString(),
     signal: AbortSignal.timeout(ESPERA_MS),
+  }).catch((error: Error) => {
+    // "fetch failed" tells nobody anything: its cause does.
+    throw error.cause instanceof Error && error.cause.message ? error.cause : error;
   });
   if (!respuesta.ok) {
     const detalle = await respuesta.text().catch(() => '');

@@ -1,19 +1,8 @@
 import type { MatrizCanales } from '../../../comun/tipos/canales.ts';
-import type { Cliente } from '../../../comun/tipos/cliente.ts';
+import type { Cargo } from '../../../comun/tipos/cargo.ts';
+import type { Cliente, ClienteFiscal } from '../../../comun/tipos/cliente.ts';
 import type { PedidoDeHistorial } from '../../../comun/tipos/pedido.ts';
 import { type Datos, siHay, type Verbos } from './verbos.ts';
-
-/** A charge that some kinds of order carry by themselves. */
-export interface Cargo {
-  id: 'bolsa' | 'domicilio';
-  concepto: string;
-  /** Cents charged now; 0 when it is off. */
-  importe: number;
-  activo: boolean;
-  importe_guardado: number;
-  aplicaA: string;
-  tipos: string[];
-}
 
 export const apiClientes = ({ get, post, put, borrar }: Verbos) => ({
   getClientes: () => get<Cliente[]>('/api/clientes'),
@@ -21,7 +10,7 @@ export const apiClientes = ({ get, post, put, borrar }: Verbos) => ({
   actualizarCliente: (id: number, datos: Datos) => put<Cliente>(`/api/clientes/${id}`, datos),
   eliminarCliente: (id: number) => borrar(`/api/clientes/${id}`),
   buscarClientesFiscal: (texto: string) =>
-    get<Cliente[]>(`/api/clientes/fiscal?${new URLSearchParams({ q: texto })}`),
+    get<ClienteFiscal[]>(`/api/clientes/fiscal?${new URLSearchParams({ q: texto })}`),
   getCanales: () => get<MatrizCanales>('/api/canales'),
   guardarCanales: (datos: Datos) => put<MatrizCanales>('/api/canales', datos),
   crearCategoriaCumpleanos: () => post('/api/canales/cumpleanos'),

@@ -1,0 +1,99 @@
+// The customers as people keep them. What a person writes here, calls and orders no longer overwrite.
+import type { Cliente, ClienteFiscal } from '../../../comun/tipos/cliente.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { normalizarNif } from '../../utils/nif.ts';
+import { textoRecortado } from '../pedidos/entradas.ts';
+import { datosFiscales } from './datosFiscales.ts';
+
+/** The body of a creation or a correction. */
+export type DatosCliente = Record<string, unknown>;
+
+const MAX_BUSQUEDA = 8;
+
+export const listarClientes = (db: Base): Cliente[] =>
+  db.sql.all<Cliente>`SELECT * FROM clientes ORDER BY id DESC`;
+
+/** Who the invoice is for: by name, legal name, phone or tax id. */
+export function buscarClientesFiscal(db: Base, busqueda: unknown): ClienteFiscal[] {
+  const texto = typeof busqueda === 'string' ? busqueda.trim() : '';
+  if (!texto) return [];
+  // `instr` takes every sign as it stands; `lower` leaves accented letters alone on both sides.
+  const nif = normalizarNif(texto);
+  return db.sql
+    .all<ClienteFiscal>`SELECT id, nombre, telefono, direccion, nif, razon_social, direccion_fiscal,
+      cp_fiscal, localidad_fiscal, provincia_fiscal, email, siempre_factura_completa
+    FROM clientes
+    WHERE instr(lower(nombre), lower(${texto})) OR instr(lower(razon_social), lower(${texto}))
+      OR instr(telefono, ${texto}) OR (${nif} <> '' AND instr(upper(nif), ${nif}))
+    ORDER BY coalesce(nif, '') = '', veces_llamado DESC, id DESC LIMIT ${MAX_BUSQUEDA}`;
+}
+
+export function crearCliente(db: Base, datos: DatosCliente): Cliente {
+  const contacto = leerContacto(datos);
+  const { nombre, telefono, direccion } = contacto;
+  const fiscal = datosFiscales(datos, contacto);
+  return transaccion(db, () => {
+    if (idDelTelefono(db, telefono)) throw fallo('Ya existe un cliente con ese teléfono', 409);
+    const { lastInsertRowid } = db.sql.run`INSERT INTO clientes
+      (nombre, telefono, direccion, nombre_manual, direccion_manual,
+        nif, razon_social, direccion_fiscal, email, siempre_factura_completa)
+      VALUES (${nombre}, ${telefono}, ${direccion}, ${nombre ? 1 : 0}, ${direccion ? 1 : 0},
+        ${fiscal.nif}, ${fiscal.razon_social}, ${fiscal.direccion_fiscal}, ${fiscal.email},
+        ${fiscal.siempre_factura_completa})`;
+    return exigirCliente(db, lastInsertRowid);
+  });
+}
+
+export function corregirCliente(db: Base, id: number, datos: DatosCliente): Cliente {
+  return transaccion(db, () => {
+    const cliente = exigirCliente(db, id);
+    const contacto = leerContacto(datos);
+    const { nombre, telefono, direccion } = contacto;
+    const fiscal = datosFiscales(datos, { ...cliente, ...contacto });
+    if ((idDelTelefono(db, telefono) ?? id) !== id) {
+      throw fallo('Ya existe otro cliente con ese teléfono', 409);
+    }
+    db.sql.run`UPDATE clientes SET nombre = ${nombre}, telefono = ${telefono}, direccion = ${direccion},
+        nombre_manual = ${marcaManual(nombre, cliente.nombre, cliente.nombre_manual)},
+        direccion_manual = ${marcaManual(direccion, cliente.direccion, cliente.direccion_manual)},
+        nif = ${fiscal.nif}, razon_social = ${fiscal.razon_social},
+        direccion_fiscal = ${fiscal.direccion_fiscal}, email = ${fiscal.email},
+        siempre_factura_completa = ${fiscal.siempre_factura_completa}
+      WHERE id = ${id}`;
+    return exigirCliente(db, id);
+  });
+}
+
+/** Their orders and invoices stay, without customer. */
+export function eliminarCliente(db: Base, id: number): void {
+  const { changes } = db.sql.run`DELETE FROM clientes WHERE id = ${id}`;
+  if (!changes) throw fallo('Cliente no encontrado', 404);
+}
+
+function leerContacto({ nombre, telefono, direccion }: DatosCliente) {
+  const contacto = {
+    nombre: textoRecortado(nombre, 'nombre'),
+    telefono: textoRecortado(telefono, 'telefono'),
+    direccion: textoRecortado(direccion, 'direccion'),
+  };
+  if (!contacto.nombre && !contacto.telefono) {
+    throw fallo('Indica al menos el nombre o el teléfono', 400);
+  }
+  return contacto;
+}
+
+/** Saving without changes protects nothing, and an emptied field is free again for calls and orders. */
+function marcaManual(nuevo: string | null, guardado: string | null, marca: number): number {
+  if (!nuevo) return 0;
+  return nuevo === guardado ? marca : 1;
+}
+
+function exigirCliente(db: Base, id: number): Cliente {
+  const cliente = db.sql.get<Cliente>`SELECT * FROM clientes WHERE id = ${id}`;
+  if (!cliente) throw fallo('Cliente no encontrado', 404);
+  return cliente;
+}
+
+const idDelTelefono = (db: Base, telefono: string | null): number | undefined =>
+  db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE telefono = ${telefono}`?.id;

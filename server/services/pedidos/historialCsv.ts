@@ -1,0 +1,52 @@
+// The order history as a spreadsheet.
+import { textoCsv } from '../../../comun/csv.ts';
+import { eurosSinSimbolo } from '../../../comun/dinero.ts';
+import { ETIQUETAS_ORIGEN, type PedidoDeHistorial } from '../../../comun/tipos/pedido.ts';
+import { fechaDeUtc } from '../../utils/fechas.ts';
+import { NOMBRE_PRODUCTO_VOZ } from './productosInternos.ts';
+
+const FECHA = new Intl.DateTimeFormat('es-ES', { dateStyle: undefined });
+const HORA = new Intl.DateTimeFormat('es-ES', { hour: '2-digit', minute: '2-digit', hour12: false });
+
+const CABECERAS = [
+  'ID',
+  'Fecha',
+  'Hora',
+  'Tipo',
+  'Cliente',
+  'Teléfono',
+  'Dirección',
+  'Productos',
+  'Total (€)',
+  'Estado',
+  'Pago',
+  'Origen',
+];
+
+export const historialACsv = (pedidos: readonly PedidoDeHistorial[]): string =>
+  textoCsv([
+    CABECERAS,
+    ...pedidos.map((pedido) => {
+      const momento = fechaDeUtc(pedido.created_at);
+      return [
+        pedido.id,
+        FECHA.format(momento),
+        HORA.format(momento),
+        pedido.tipo,
+        pedido.cliente?.nombre,
+        pedido.cliente?.telefono,
+        pedido.direccion,
+        pedido.items.map(textoDeLinea).filter(Boolean).join(' | '),
+        eurosSinSimbolo(pedido.total),
+        pedido.estado,
+        pedido.estado_pago,
+        ETIQUETAS_ORIGEN[pedido.origen],
+      ];
+    }),
+  ]);
+
+/** Orders that came as free text carry it in the note of an internal product, whose name says nothing. */
+function textoDeLinea({ cantidad, producto_nombre, notas }: PedidoDeHistorial['items'][number]): string {
+  if (producto_nombre === NOMBRE_PRODUCTO_VOZ) return notas ?? '';
+  return `${cantidad}x ${producto_nombre}${notas ? ` (${notas})` : ''}`;
+}

@@ -1,0 +1,66 @@
+// The message that tells a customer that their order is ready. A change of state only queues it.
+import type { Server as ServidorIo } from 'socket.io';
+import type { NotificacionPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { getConfig } from '../config/configService.ts';
+import { enviarMensaje } from '../telefono/twilio.ts';
+
+const MENSAJE_POR_TIPO: Record<TipoPedido, (local: string) => string> = {
+  mesa: (local) => `Tu pedido en ${local} ya está listo.`,
+  recogida: (local) => `Tu pedido en ${local} ya está listo para recoger.`,
+  delivery: (local) => `Tu pedido de ${local} está en camino.`,
+};
+
+const enCurso = new WeakMap<Base, Map<number, Promise<void>>>();
+
+/**
+ * One attempt for the order's latest notice; resolves when its outcome is recorded. Attempts for one order
+ * wait for each other: two at a time would send the customer the same message twice.
+ */
+export function intentarNotificar(db: Base, io: ServidorIo | null, pedidoId: number): Promise<void> {
+  const intentos = enCurso.get(db) ?? new Map<number, Promise<void>>();
+  enCurso.set(db, intentos);
+  const anterior = intentos.get(pedidoId)?.catch(() => {}) ?? Promise.resolve();
+  const intento = anterior
+    .then(() => intentar(db, io, pedidoId))
+    .finally(() => {
+      if (intentos.get(pedidoId) === intento) intentos.delete(pedidoId);
+    });
+  intentos.set(pedidoId, intento);
+  return intento;
+}
+
+export const getNotificacion = (db: Base, pedidoId: number): NotificacionPedido | undefined =>
+  db.sql.get<NotificacionPedido>`SELECT * FROM notificaciones
+    WHERE pedido_id = ${pedidoId} ORDER BY id DESC LIMIT 1`;
+
+async function intentar(db: Base, io: ServidorIo | null, pedidoId: number): Promise<void> {
+  const aviso = getNotificacion(db, pedidoId);
+  if (!aviso || aviso.estado === 'enviado') return;
+  const pedido = db.sql.get<{ tipo: TipoPedido; telefono: string }>`SELECT p.tipo, c.telefono
+    FROM pedidos p JOIN clientes c ON c.id = p.cliente_id
+    WHERE p.id = ${pedidoId} AND p.estado <> 'cancelado' AND c.telefono <> ''`;
+  if (!pedido) return;
+  const local = getConfig(db, 'local_nombre')?.trim() || 'nuestro restaurante';
+  const texto = MENSAJE_POR_TIPO[pedido.tipo](local);
+  const error = await enviarMensaje(db, { to: pedido.telefono, canal: aviso.canal, texto }).then(
+    () => null,
+    (fallido: Error) => fallido.message,
+  );
+  // The program may have closed meanwhile; the next start tries again.
+  if (!db.isOpen) return;
+  anotar(db, aviso, error);
+  io?.emit('notificacion:actualizada', { ...getNotificacion(db, pedidoId), pedido_id: pedidoId });
+}
+
+/** A notice queued while the message was on its way keeps waiting for its own. */
+function anotar(db: Base, { id, pedido_id }: NotificacionPedido, error: string | null): void {
+  if (error === null) {
+    db.sql.run`UPDATE notificaciones SET estado = 'enviado', updated_at = datetime('now')
+      WHERE pedido_id = ${pedido_id} AND id <= ${id} AND estado <> 'enviado'`;
+  } else {
+    db.sql.run`UPDATE notificaciones SET estado = 'error', intentos = intentos + 1,
+        ultimo_error = ${error}, updated_at = datetime('now')
+      WHERE pedido_id = ${pedido_id} AND id <= ${id} AND estado <> 'enviado'`;
+  }
+}
