@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { textoUtc } from '../server/utils/fechas.ts';
+import { amueblarCarta, type Carta } from './carta.ts';
+import { type ConPedidos, quienPide } from './pedidos.ts';
+import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+
+let local: Restaurante;
+let carta: Carta;
+let ana: Persona & ConPedidos;
+
+beforeEach(async () => {
+  local = await abrirRestaurante();
+  carta = amueblarCarta(local.db);
+  ana = quienPide(local, 'Ana');
+});
+afterEach(() => local.cerrar());
+
+test('the history of some local days, on screen and as a spreadsheet', async () => {
+  const tarde = new Date(2026, 0, 5, 23, 30);
+  const { id } = await ana.crearPedido({
+    tipo: 'delivery',
+    direccion: 'Calle Sol 4; 2º',
+    cliente: { nombre: '=Luis', telefono: '600111222' },
+    items: [{ producto_id: carta.cola.id, cantidad: 2, notas: 'sin hielo' }, { producto_id: carta.agua.id }],
+  });
+  local.db.sql.run`UPDATE pedidos SET created_at = ${textoUtc(tarde)}`;
+  const hoy = await ana.crearPedido({ items: [{ producto_id: carta.agua.id }] });
+  await ana.ponerEstado(hoy.id, 'cancelado');
+
+  const ids = async (consulta: string) =>
+    (await ana.lograr('GET', `/api/historial${consulta}`)).map((pedido: { id: number }) => pedido.id);
+  expect(await ids('')).toEqual([hoy.id]);
+  expect(await ids('?desde=2026-01-05')).toEqual([id]);
+  expect(await ids('?hasta=2026-01-06')).toEqual([]);
+  expect((await ana.get('/api/historial?desde=2026-02-30')).status).toBe(400);
+
+  const { cuerpo, cabeceras } = await ana.get(
+    '/api/historial/exportar.csv?desde=2026-01-01&hasta=2026-01-31',
+  );
+  expect(cabeceras.get('content-type')).toBe('text/csv; charset=utf-8');
+  expect(cabeceras.get('content-disposition')).toBe(
+    'attachment; filename="pedidos_2026-01-01_a_2026-01-31.csv"',
+  );
+  // Reading it as text takes the UTF-8 mark away.
+  expect(cuerpo.split('\r\n')).toEqual([
+    'ID;Fecha;Hora;Tipo;Cliente;Teléfono;Dirección;Productos;Total (€);Estado;Pago;Origen',
+    `${id};5/1/2026;23:30;delivery;'=Luis;600111222;"Calle Sol 4; 2º";` +
+      '2x Cola (sin hielo) | 1x Agua;6,50;pendiente;pendiente;Manual',
+  ]);
+});
+
+test('the settings change the charges of the next orders, or nothing at all', async () => {
+  const cargos = (lista: { importe: number; importe_guardado: number; activo: boolean }[]) =>
+    lista.map(({ importe, importe_guardado, activo }) => [importe, importe_guardado, activo]);
+  const guardar = async (datos: object) => cargos(await ana.lograr('PUT', '/api/cargos', datos));
+  expect(cargos(await ana.lograr('GET', '/api/cargos'))).toEqual([
+    [0, 15, false],
+    [0, 150, false],
+  ]);
+  expect(await guardar({ bolsa: 25, activos: { bolsa: true } })).toEqual([
+    [25, 25, true],
+    [0, 150, false],
+  ]);
+  for (const bolsa of [-1, 1.5, 'abc', 999_999_999, [5]]) {
+    expect(await ana.put('/api/cargos', { bolsa, domicilio: 5, activos: { bolsa: false } })).toMatchObject({
+      status: 400,
+      cuerpo: { error: 'El importe de "Bolsa de plástico" debe ser un número de céntimos entre 0 y 100000' },
+    });
+  }
+  const pedido = await ana.crearPedido({ tipo: 'recogida', items: [{ producto_id: carta.agua.id }] });
+  expect(pedido.total).toBe(175);
+  expect(await guardar({ bolsa: null, domicilio: '200' })).toEqual([
+    [0, 0, true],
+    [0, 200, false],
+  ]);
+});
