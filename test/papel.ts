@@ -25,6 +25,8 @@ export interface Papel {
   /** What its QR codes hold. */
   qr: string[];
   cortes: number;
+  /** Pulses that open the cash drawer. */
+  cajon: number;
 }
 
 const ANCHO = 48;
@@ -33,7 +35,7 @@ const LETRA_B = 0.75;
 
 /** Fails on any byte that is no text and no command that our tickets use. */
 export function leerPapel(bytes: Buffer): Papel {
-  const papel = { renglones: [] as Renglon[], qr: [] as string[], cortes: 0 };
+  const papel = { renglones: [] as Renglon[], qr: [] as string[], cortes: 0, cajon: 0 };
   let estilo = { centrado: false, negrita: false, grande: false, fuenteB: false };
   let tabla = 'cp437';
   let datosQr = '';
@@ -87,6 +89,9 @@ export function leerPapel(bytes: Buffer): Papel {
       if (funcion === 0x50) datosQr = bytes.toString('utf8', i + 5, i + 2 + largo);
       if (funcion === 0x51) papel.qr.push(datosQr);
       i += 2 + largo;
+    } else if (orden === 'ESC p') {
+      papel.cajon++;
+      i += 2;
     } else if (orden !== 'ESC J') throw new Error(`Orden desconocida: ${orden} ${valor}`);
   }
   return { ...papel, texto: papel.renglones.map(aLaVista).join('\n').trimEnd() };

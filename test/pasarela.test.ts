@@ -147,7 +147,31 @@ test('a link whose part somebody paid meanwhile is refused; money already taken 
   const pantalla = await local.pantalla();
   expect(await pasarela.avisar(resto)).toMatchObject({ status: 409, cuerpo: 'KO' });
   expect(await pantalla.espera('pago:discrepante')).toMatchObject({ importe: 1200 });
+  await ana.ponerEstado(id, 'entregado');
+  expect(await pasarela.avisar(resto)).toMatchObject({ status: 409, cuerpo: 'KO' });
   expect((await ana.pedido(id)).cobrado).toBe(1000);
+});
+
+test('an order charged in cash while the customer pays by card has one invoice, and a warning', async () => {
+  const { id } = await mesa();
+  const intento = await pasarela.abrir(enlace(id));
+  const { pagado_at, factura } = await ana.cobrar(id).then(() => ana.pedido(id));
+  const pantalla = await local.pantalla();
+  await pasarela.avisar(intento);
+  await pasarela.avisar(intento);
+  expect(await ana.pedido(id)).toMatchObject({ metodo_pago: 'tarjeta', pagado_at, factura });
+  await pantalla.espera('pago:discrepante');
+  expect(
+    pantalla.eventos.filter(({ nombre }) => nombre === 'pago:discrepante').map(({ datos }) => datos),
+  ).toEqual([
+    {
+      pedido_id: id,
+      numero_dia: 1,
+      importe: 2200,
+      motivo: 'El pedido ya estaba cobrado cuando llegó el pago con tarjeta: hay que devolverlo al cliente',
+    },
+  ]);
+  expect(local.db.sql.all`SELECT id FROM fact_facturas`).toHaveLength(1);
 });
 
 test('the payment page shows the amount and one button, and writes nobody else’s markup', async () => {

@@ -77,7 +77,8 @@ pedidosCobrosRouter.delete('/:id/cobros/:cobroId', (req, res) => {
 
 pedidosCobrosRouter.post('/:id/cobro-qr', async (req, res) => {
   const { importe, lineas, comensal } = req.body ?? {};
-  const parte = prepararCobroQr(baseDe(req), idDe(req), { importe, lineas, comensal });
+  // Nothing is collected yet: asked again after a crash, it makes a new link.
+  const parte = sinClave(() => prepararCobroQr(baseDe(req), idDe(req), { importe, lineas, comensal }));
   const url = `${obtenerUrlPago(baseDe(req), puertoDe(req), idDe(req))}?pago=${parte.pagoId}`;
   res.status(201).json({ ...parte, url, qrDataUrl: await qrDataUrl(url) });
 });

@@ -1,6 +1,7 @@
 // What the bank's notice does to an order. Money that was taken is booked once, as far as the order can take it.
 import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
 import {
   estadoCuenta,
   eurosTexto,
@@ -87,9 +88,12 @@ function duplicar(db: Base, pago: FilaPago, order: string): FilaPago {
 const leerPedido = (db: Base, pago: FilaPago): FilaPedido =>
   db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${pago.pedido_id}` as FilaPedido;
 
+/** The first notice decided: what the order refused then, and was given back, is not booked by a later one. */
 function repetida(db: Base, pago: FilaPago): Anotacion {
-  const { repartidor_id: repartidorId } = leerPedido(db, pago);
-  return { tipo: 'repetida', pago, repartidorId };
+  const { estado_pago, repartidor_id: repartidorId } = leerPedido(db, pago);
+  const anotado = db.sql.get`SELECT 1 FROM cobros_pedido WHERE pago_id = ${pago.id}`;
+  if (anotado || estado_pago === 'pagado') return { tipo: 'repetida', pago, repartidorId };
+  return { tipo: 'rechazada', error: fallo('El pedido no admitió ese pago', 409) };
 }
 
 function cobrar(db: Base, pago: FilaPago): Anotacion {

@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { setConfig } from '../server/services/config/configService.ts';
+import { amueblarCarta, type Carta } from './carta.ts';
+import { type ConCobros, conCobros } from './cobros.ts';
+import { abrirImprenta, type Imprenta } from './papel.ts';
+import { type ConPedidos, quienPide } from './pedidos.ts';
+import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+
+let local: Restaurante;
+let imprenta: Imprenta;
+let carta: Carta;
+let ana: Persona & ConPedidos & ConCobros;
+
+beforeEach(async () => {
+  imprenta = abrirImprenta();
+  local = await abrirRestaurante();
+  carta = amueblarCarta(local.db);
+  ana = conCobros(quienPide(local, 'Ana'));
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+});
+afterEach(async () => {
+  await local.cerrar();
+  imprenta.cerrar();
+});
+
+test('a payment at a PC opens the drawer and prints one ticket, which carries its invoice', async () => {
+  let vistos = 0;
+  /** Since the last look: how many times the drawer opened, and the invoice on each ticket. */
+  const papeles = async (): Promise<[cajon: number, facturas: string[]]> => {
+    await local.todoHecho();
+    const salidas = imprenta.salidas().slice(vistos);
+    vistos += salidas.length;
+    const tickets = salidas.filter(({ cortes }) => cortes);
+    return [
+      salidas.reduce((suma, { cajon }) => suma + cajon, 0),
+      tickets.map(({ texto }) => /Factura simplificada [A-Z]-\d+-(\d+)/.exec(texto)?.[1] ?? 'sin factura'),
+    ];
+  };
+  const items = [{ producto_id: carta.cola.id }];
+  const { id } = await ana.crearPedido({ items });
+  expect(await papeles()).toEqual([0, ['sin factura']]);
+  await ana.cobrar(id);
+  expect(await papeles()).toEqual([1, ['00001']]);
+  await ana.cobrar(id);
+  expect(await papeles()).toEqual([0, []]);
+
+  // Saved to be charged at once: it waits, and its release prints the ticket.
+  const retenido = await ana.crearPedido({ items, cobrar_antes_de_imprimir: true });
+  await ana.cobrarParte(retenido.id, 'tarjeta', { importe: 100 });
+  expect(await papeles()).toEqual([0, []]);
+  await ana.cobrarParte(retenido.id, 'tarjeta', { importe: 150 });
+  expect(await papeles()).toEqual([0, ['00002']]);
+
+  // A phone, or anyone from outside, prints nothing here.
+  const deMovil = await ana.crearPedido({ items });
+  await papeles();
+  await ana.lograr(
+    'POST',
+    `/api/pedidos/${deMovil.id}/cobros`,
+    { metodo: 'tarjeta', importe: 250 },
+    {
+      'X-Forwarded-For': '10.0.0.9',
+    },
+  );
+  expect(await papeles()).toEqual([0, []]);
+});
