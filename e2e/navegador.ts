@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
+import { buscarNavegador } from '../desktop/cascaron/navegador.ts';
 import { abrirRestaurante, type Restaurante } from '../test/restaurante.ts';
 
 export interface Local extends Restaurante {
@@ -25,23 +26,15 @@ function construirPantallas(): Promise<string> {
   return construidas;
 }
 
-/** The browser that the machine has: playwright-core brings none and does not look on PATH. */
-function buscarNavegador(): string {
-  for (const nombre of ['chromium', 'chromium-browser', 'google-chrome']) {
-    try {
-      return execFileSync('which', [nombre], { encoding: 'utf8' }).trim();
-    } catch {
-      // The next one may be there.
-    }
-  }
-  throw new Error('No chromium on PATH: install the package "chromium" to run the browser journeys.');
-}
-
 /** Opens a restaurant with its screens; `cerrar` closes the windows too. */
 export async function abrirLocal(): Promise<Local> {
   const restaurante = await abrirRestaurante({ pantallas: await construirPantallas() });
+  // The one that the machine has: playwright-core brings none.
+  const executablePath = buscarNavegador();
+  if (!executablePath)
+    throw new Error('The browser journeys need a browser: install the package "chromium".');
   const navegador: Browser = await chromium.launch({
-    executablePath: buscarNavegador(),
+    executablePath,
     args: ['--no-sandbox'],
   });
   return {
