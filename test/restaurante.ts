@@ -52,7 +52,7 @@ export interface Restaurante {
   carpeta: string;
   persona(nombre: string, cabeceras?: Cabeceras): Persona;
   /** A screen that listens to the real-time channel. */
-  pantalla(auth?: Record<string, string>): Promise<Pantalla>;
+  pantalla(auth?: Record<string, string>, cabeceras?: Cabeceras): Promise<Pantalla>;
   /** Resolves when the work after the answers (printing, notices) is done. */
   todoHecho(): Promise<void>;
   cerrar(): Promise<void>;
@@ -84,8 +84,8 @@ export async function abrirRestaurante(opciones: Partial<OpcionesServidor> = {})
     url,
     carpeta,
     persona: (nombre, cabeceras = {}) => crearPersona(url, nombre, cabeceras),
-    async pantalla(auth = {}) {
-      const socket = conectar(url, { auth, transports: ['websocket'], reconnection: false });
+    async pantalla(auth = {}, extraHeaders = {}) {
+      const socket = conectar(url, { auth, extraHeaders, transports: ['websocket'], reconnection: false });
       pantallas.push(socket);
       const pantalla = crearPantalla(socket);
       await new Promise<void>((listo, fallar) => {

@@ -34,8 +34,6 @@ export interface DatosCierre {
   /** Units by face value; replaces `efectivoContado`. */
   recuento?: unknown;
   cambioBilletes?: unknown;
-  /** End of the period: a second that is over, since money taken later in that same second would be lost. */
-  hasta?: string;
 }
 
 /** Waits until the running second is over and gives it: nothing can be written in it any more. */
@@ -47,11 +45,31 @@ export async function segundoTerminado(): Promise<string> {
   return segundo;
 }
 
-export function crearCierre(db: Base, datos: DatosCierre): CierreCaja {
+export const crearCierre = (db: Base, datos: DatosCierre): CierreCaja => prepararCierre(db, datos)(nowUtc());
+
+/**
+ * Checks what was counted; the function it gives closes the period at `hasta`. That second has to be over:
+ * money taken later in it would be in no close-out.
+ */
+export function prepararCierre(db: Base, datos: DatosCierre): (hasta: string) => CierreCaja {
   const arqueo = datos.recuento === undefined ? null : calcularArqueo(datos.recuento, datos.cambioBilletes);
   const contado = arqueo?.contado ?? exigirContado(datos.efectivoContado);
   const inicial = leerFondo(datos.efectivoInicial);
   const caja = datos.caja ? cajaElegida(db, datos.caja) : cajaDe(db, equipoActual() ?? PRINCIPAL);
+  return (hasta) => cerrar(db, { caja, hasta, contado, inicial, arqueo, notas: datos.notas });
+}
+
+interface CierreComprobado {
+  caja: string;
+  hasta: string;
+  contado: number;
+  inicial: number;
+  arqueo: Arqueado | null;
+  notas: unknown;
+}
+
+function cerrar(db: Base, datos: CierreComprobado): CierreCaja {
+  const { caja, contado, inicial, arqueo } = datos;
   return transaccion(db, () => {
     const { desde, hasta } = periodoPendiente(db, caja, datos.hasta);
     const ventas = resumenPeriodo(db, desde, hasta, caja);

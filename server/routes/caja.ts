@@ -1,0 +1,296 @@
+import type { Request } from 'express';
+import type { MovimientoCaja } from '../../comun/tipos/caja.ts';
+import type { IvaPorSeccion } from '../../comun/tipos/informeCierre.ts';
+import { baseDe, crearRouter, ioDe, parteDe } from '../compartidos.ts';
+import { borrar, estaGuardado, listar } from '../services/caja/cajaMotivosService.ts';
+import { type FiltrosDeResumen, resumenDia } from '../services/caja/cajaResumenService.ts';
+import {
+  cajasFueraDeListaSinCerrar,
+  crearMovimiento,
+  eliminarMovimiento,
+  indicado,
+  invitacionesEntre,
+  listarCierres,
+  movimientosEntre,
+  obtenerDia,
+  obtenerMovimiento,
+  obtenerPendiente,
+  pagosPendientes,
+  prepararCierre,
+  resumenCajas,
+  segundoTerminado,
+} from '../services/caja/cajaService.ts';
+import { abrirCajon, abrirPorMovimiento } from '../services/caja/cajonService.ts';
+import { cierresACsv } from '../services/caja/cierresCsv.ts';
+import { cajaDe, cajaElegida, equipoDeReq, listarCajas, TODAS } from '../services/caja/equiposService.ts';
+import { deCierre, generar, type OpcionesInforme } from '../services/caja/informesCierreService.ts';
+import {
+  imprimirInformeCierre,
+  imprimirMovimientoCaja,
+  imprimirResumenCaja,
+} from '../services/impresion/impresionReparto.ts';
+import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
+import { emitirCambios } from '../services/reparto/emitirReparto.ts';
+import { getRepartidorDetallado } from '../services/reparto/repartidoresService.ts';
+import { fallo } from '../utils/fallo.ts';
+import { enSegundoPlano } from '../utils/segundoPlano.ts';
+
+export const cajaRouter = crearRouter();
+
+// ---- Which till a request means
+
+const cajaPropia = (req: Request): string => cajaDe(baseDe(req), equipoDeReq(req));
+
+function cajaDePeticion(req: Request, caja: unknown): string {
+  if (!caja) return cajaPropia(req);
+  return caja === TODAS ? TODAS : cajaElegida(baseDe(req), caja);
+}
+
+/** For what is of one till only: every till stands for the device's own. */
+const unaCajaDePeticion = (req: Request): string =>
+  cajaDePeticion(req, req.query.caja === TODAS ? '' : req.query.caja);
+
+const cajaDeConsulta = (req: Request): string =>
+  req.query.caja ? cajaDePeticion(req, req.query.caja) : TODAS;
+
+function exigirUnaCaja(caja: unknown, mensaje = 'Elige una caja concreta'): void {
+  if (caja === TODAS) throw fallo(mensaje, 400);
+}
+
+// ---- Reading
+
+cajaRouter.get('/cajas', (req, res) => {
+  const db = baseDe(req);
+  res.json({
+    miCaja: cajaPropia(req),
+    cajas: listarCajas(db),
+    resumen: resumenCajas(db),
+    fueraDeLista: cajasFueraDeListaSinCerrar(db),
+  });
+});
+
+cajaRouter.get('/pagos-pendientes', (req, res) => {
+  res.json(pagosPendientes(baseDe(req)));
+});
+
+cajaRouter.get('/pendiente', (req, res) => {
+  res.json(obtenerPendiente(baseDe(req), unaCajaDePeticion(req)));
+});
+
+cajaRouter.get('/', (req, res) => {
+  const { desde, hasta } = req.query;
+  res.json(listarCierres(baseDe(req), { desde, hasta, caja: cajaDeConsulta(req) }));
+});
+
+cajaRouter.get('/dia', (req, res) => {
+  res.json(obtenerDia(baseDe(req), req.query.fecha, unaCajaDePeticion(req)));
+});
+
+cajaRouter.get('/movimientos', (req, res) => {
+  const { desde, hasta, tipo } = req.query;
+  const caja = cajaDePeticion(req, req.query.caja);
+  res.json(movimientosEntre(baseDe(req), { desde, hasta, tipo, caja }));
+});
+
+cajaRouter.get('/invitaciones', (req, res) => {
+  const { desde, hasta } = req.query;
+  res.json(invitacionesEntre(baseDe(req), { desde, hasta, caja: cajaDePeticion(req, req.query.caja) }));
+});
+
+cajaRouter.get('/cierres.csv', (req, res) => {
+  const { desde, hasta } = req.query;
+  const cierres = listarCierres(baseDe(req), { limite: 1000, desde, hasta, caja: cajaDeConsulta(req) });
+  res
+    .set('Content-Disposition', `attachment; filename="${nombreDelCsv(desde, hasta)}"`)
+    .type('text/csv; charset=utf-8')
+    .send(cierresACsv(baseDe(req), cierres));
+});
+
+function nombreDelCsv(desde: unknown, hasta: unknown): string {
+  const limpio = (dia: unknown): string => String(dia ?? '').replace(/[^\d-]/g, '');
+  const segundo = hasta && hasta !== desde ? `_a_${limpio(hasta)}` : '';
+  return `cierres_de_caja_${limpio(desde) || 'todos'}${segundo}.csv`;
+}
+
+// ---- Remembered reasons
+
+cajaRouter.get('/motivos', (req, res) => {
+  res.json({ motivos: listar(baseDe(req)) });
+});
+
+cajaRouter.delete('/motivos/:id', (req, res) => {
+  borrar(baseDe(req), req.params.id);
+  ioDe(req).emit('datos:cambio', { ambito: 'motivos_caja' });
+  res.json({ ok: true });
+});
+
+/** A reason typed for the first time needs the supervisor; what goes to or comes from somebody has its own text. */
+async function autorizarMotivoNuevo(
+  req: Request,
+  tipo: unknown,
+  concepto: unknown,
+  { repartidor_id, proveedor_id, proveedor_nombre }: Record<string, unknown>,
+): Promise<boolean> {
+  if (tipo !== 'entrada' && tipo !== 'salida') return false;
+  if ([repartidor_id, proveedor_id, proveedor_nombre].some(indicado)) return false;
+  if (!indicado(concepto) || estaGuardado(baseDe(req), tipo, concepto)) return false;
+  return exigirEnPeticion(baseDe(req), req, 'supervisor');
+}
+
+// ---- Cash in and out
+
+cajaRouter.post(['/movimientos', '/salidas'], async (req, res) => {
+  const db = baseDe(req);
+  const io = ioDe(req);
+  const cuerpo = req.body ?? {};
+  const tipo = cuerpo.tipo ?? 'salida';
+  exigirUnaCaja(cuerpo.caja);
+  const motivoNuevo = await autorizarMotivoNuevo(req, tipo, cuerpo.concepto, cuerpo);
+  const guardarMotivo = motivoNuevo || !!cuerpo.guardar_motivo;
+  const equipo = equipoDeReq(req);
+  const movimiento = crearMovimiento(db, {
+    tipo,
+    concepto: cuerpo.concepto,
+    importe: cuerpo.importe,
+    nota: cuerpo.nota,
+    repartidorId: cuerpo.repartidor_id,
+    proveedorId: cuerpo.proveedor_id,
+    proveedorNombre: cuerpo.proveedor_nombre,
+    usuarioNombre: cuerpo.quien,
+    caja: cuerpo.caja,
+    equipo,
+    guardarMotivo,
+  });
+  io.emit('caja:salida', { accion: 'creada', salida: movimiento });
+  io.emit('caja:movimiento', { accion: 'creado', movimiento });
+  avisarDeMovimiento(req, movimiento, guardarMotivo);
+  const apertura = await abrirPorMovimiento(db, { movimiento, equipo, io });
+  if (apertura) io.emit('caja:movimiento', { accion: 'cajon', apertura });
+  const cajon = apertura
+    ? { abierto: apertura.abierto === 1, error: apertura.error }
+    : { abierto: false, error: 'No se pudo abrir el cajón' };
+  res.status(201).json({ ...movimiento, cajon });
+});
+
+cajaRouter.delete(['/movimientos/:id', '/salidas/:id'], (req, res) => {
+  const movimiento = eliminarMovimiento(baseDe(req), req.params.id);
+  ioDe(req).emit('caja:salida', { accion: 'eliminada', salida: movimiento });
+  ioDe(req).emit('caja:movimiento', { accion: 'eliminado', movimiento });
+  avisarDeMovimiento(req, movimiento);
+  res.json({ ok: true });
+});
+
+cajaRouter.post('/movimientos/:id/imprimir', async (req, res) => {
+  const movimiento = obtenerMovimiento(baseDe(req), req.params.id);
+  await imprimirMovimientoCaja(baseDe(req), movimiento, { equipo: equipoDeReq(req), io: ioDe(req) });
+  res.json({ ok: true });
+});
+
+cajaRouter.post('/cajon/abrir', async (req, res) => {
+  const cuerpo = req.body ?? {};
+  exigirUnaCaja(cuerpo.caja);
+  const motivoNuevo = await autorizarMotivoNuevo(req, cuerpo.tipo, cuerpo.motivo, cuerpo);
+  const guardarMotivo = motivoNuevo || !!cuerpo.guardar_motivo;
+  const hecha = await abrirCajon(baseDe(req), {
+    tipo: cuerpo.tipo,
+    motivo: cuerpo.motivo,
+    importe: cuerpo.importe,
+    quien: cuerpo.quien,
+    repartidorId: cuerpo.repartidor_id,
+    proveedorId: cuerpo.proveedor_id,
+    proveedorNombre: cuerpo.proveedor_nombre,
+    caja: cuerpo.caja,
+    equipo: equipoDeReq(req),
+    io: ioDe(req),
+    guardarMotivo,
+  });
+  ioDe(req).emit('caja:movimiento', { accion: 'cajon', apertura: hecha.apertura });
+  avisarDeMovimiento(req, hecha.movimiento, guardarMotivo);
+  res.status(201).json(hecha);
+});
+
+function avisarDeMovimiento(req: Request, movimiento: MovimientoCaja | null, conMotivo = false): void {
+  if (movimiento?.proveedor_id) ioDe(req).emit('datos:cambio', { ambito: 'proveedores' });
+  if (conMotivo) ioDe(req).emit('datos:cambio', { ambito: 'motivos_caja' });
+  emitirCambios(ioDe(req), baseDe(req), { repartidoresIds: [movimiento?.repartidor_id] });
+}
+
+// ---- Money collected in some days
+
+const filtrosDeResumen = (campos: Record<string, unknown>): FiltrosDeResumen => ({
+  desde: campos.desde,
+  hasta: campos.hasta,
+  metodo: campos.metodo,
+  origen: campos.origen,
+  repartidorId: indicado(campos.repartidor_id) ? Number(campos.repartidor_id) : null,
+  caja: campos.caja,
+});
+
+cajaRouter.get('/resumen', (req, res) => {
+  res.json(resumenDia(baseDe(req), filtrosDeResumen(req.query)));
+});
+
+cajaRouter.post('/resumen/imprimir', async (req, res) => {
+  const { filtros, resumen } = resumenDia(baseDe(req), filtrosDeResumen(req.body ?? {}));
+  const repartidorNombre =
+    filtros.repartidorId && getRepartidorDetallado(baseDe(req), filtros.repartidorId)?.nombre;
+  await imprimirResumenCaja(baseDe(req), {
+    filtros: { ...filtros, repartidorNombre: repartidorNombre || null },
+    resumen,
+  });
+  res.json({ ok: true });
+});
+
+// ---- Reports and close-outs
+
+const opcionesDeInforme = (req: Request, campos: Record<string, unknown>): OpcionesInforme => ({
+  modo: campos.modo || undefined,
+  caja: campos.caja || cajaPropia(req),
+  jornada: campos.jornada || undefined,
+  secciones: campos.secciones || undefined,
+});
+
+const imprimirInforme = (
+  req: Request,
+  informe: ReturnType<typeof generar>,
+  iva: IvaPorSeccion | undefined,
+): Promise<void> =>
+  imprimirInformeCierre(baseDe(req), informe, { iva: iva ?? {}, equipo: equipoDeReq(req), io: ioDe(req) });
+
+cajaRouter.get('/informes', (req, res) => {
+  res.json(generar(baseDe(req), opcionesDeInforme(req, req.query)));
+});
+
+cajaRouter.post('/informes/imprimir', async (req, res) => {
+  const informe = generar(baseDe(req), opcionesDeInforme(req, req.body ?? {}));
+  await imprimirInforme(req, informe, req.body?.iva);
+  res.json({ ok: true });
+});
+
+cajaRouter.get('/cierres/:id/informe', (req, res) => {
+  res.json(deCierre(baseDe(req), req.params.id, req.query.secciones || 'arqueo'));
+});
+
+cajaRouter.post('/cierres/:id/imprimir', async (req, res) => {
+  const informe = deCierre(baseDe(req), req.params.id, req.body?.secciones || ['arqueo']);
+  await imprimirInforme(req, informe, req.body?.iva);
+  res.json({ ok: true });
+});
+
+cajaRouter.post('/cerrar', async (req, res) => {
+  const cuerpo = req.body ?? {};
+  exigirUnaCaja(cuerpo.caja, 'Elige una caja concreta para cerrar');
+  const cerrar = prepararCierre(baseDe(req), {
+    efectivoInicial: cuerpo.efectivo_inicial,
+    efectivoContado: cuerpo.efectivo_contado,
+    notas: cuerpo.notas,
+    recuento: cuerpo.recuento ?? undefined,
+    cambioBilletes: cuerpo.cambio_billetes,
+    caja: cuerpo.caja || cajaPropia(req),
+  });
+  const cierre = cerrar(await segundoTerminado());
+  ioDe(req).emit('caja:cerrada', cierre);
+  const copia = parteDe<{ alCerrarCaja(): unknown }>(req.app, 'copiaNube');
+  if (copia) enSegundoPlano('copia-nube', () => copia.alCerrarCaja());
+  res.status(201).json(cierre);
+});

@@ -1,0 +1,106 @@
+import { hostname } from 'node:os';
+import type { Request } from 'express';
+import { baseDe, crearRouter, ioDe, parteDe } from '../compartidos.ts';
+import { limitePorMinuto } from '../middleware/limitePorMinuto.ts';
+import { getConfig } from '../services/config/configService.ts';
+import { altaTerminal, type ClienteTerminales, comprobarCodigo } from '../services/red/altaTerminales.ts';
+import { equiposConectados } from '../services/red/equiposConectados.ts';
+import { esPeticionLocal, ipDe } from '../services/red/origenPeticion.ts';
+import { desconectarSockets } from '../services/red/revocarTerminales.ts';
+import { activos, eliminar, listar, nombreLocal, revocar } from '../services/red/terminalesService.ts';
+import { type EnlaceMaster, estadoDeAltas, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
+import { enSegundoPlano } from '../utils/segundoPlano.ts';
+import { versionDeLaApp } from '../utils/version.ts';
+
+export const terminalRouter = crearRouter();
+
+type Tunel = EnlaceMaster & { cliente?: ClienteTerminales };
+
+const clienteDe = (req: Request): ClienteTerminales | undefined =>
+  masterConfigurado(baseDe(req)) ? parteDe<Tunel>(req.app, 'tunel')?.cliente : undefined;
+
+const conectadoEn =
+  (req: Request) =>
+  (id: number): boolean =>
+    equiposConectados(ioDe(req)).has(`t${id}`);
+
+// ---- For a PC that is not paired yet
+
+terminalRouter.get('/info', (req, res) => {
+  const db = baseDe(req);
+  const id = getConfig(db, 'slave_id')?.trim();
+  res.json({
+    principal: true,
+    local: nombreLocal(db),
+    version: versionDeLaApp(),
+    ...estadoDeAltas(db, parteDe<Tunel>(req.app, 'tunel')),
+    ...(id ? { id } : {}),
+  });
+});
+
+terminalRouter.post(
+  '/comprobar',
+  limitePorMinuto(20, 'Demasiadas comprobaciones. Espera un minuto.'),
+  async (req, res) => {
+    res.json(await comprobarCodigo(baseDe(req), clienteDe(req), req.body ?? {}));
+  },
+);
+
+terminalRouter.post(
+  '/alta',
+  limitePorMinuto(6, 'Demasiados intentos. Espera un minuto.'),
+  async (req, res) => {
+    const { codigo, nombre, equipo } = req.body ?? {};
+    const alta = await altaTerminal(
+      baseDe(req),
+      clienteDe(req),
+      { codigo, nombre, equipo, ip: ipDe(req) },
+      { conectado: conectadoEn(req) },
+    );
+    res.status(201).json(alta);
+    const copia = parteDe<{ alCambiarElLocal(): unknown }>(req.app, 'copiaNube');
+    if (copia) enSegundoPlano('copia-nube', () => copia.alCambiarElLocal());
+  },
+);
+
+// ---- For a paired terminal
+
+/** The device check has already noted the contact. */
+terminalRouter.post('/contacto', (req, res) => {
+  const { terminal } = req;
+  const id = terminal && getConfig(baseDe(req), 'slave_id')?.trim();
+  res.set('Cache-Control', 'no-store').json({
+    ok: true,
+    terminal: terminal ? { id: terminal.id, nombre: terminal.nombre } : null,
+    principal: !terminal,
+    ...(id ? { slave_id: id } : {}),
+  });
+});
+
+// ---- For the settings
+
+terminalRouter.get('/', (req, res) => {
+  const db = baseDe(req);
+  const conectado = conectadoEn(req);
+  res.json({
+    terminales: listar(db).map((terminal) => ({
+      ...terminal,
+      conectado: terminal.estado === 'activo' && conectado(terminal.id),
+      este: terminal.id === req.terminal?.id,
+    })),
+    activos: activos(db),
+    principal: { nombre: hostname(), este: !req.terminal && esPeticionLocal(req) },
+  });
+});
+
+terminalRouter.post('/:id/revocar', (req, res) => {
+  const revocados = revocar(baseDe(req), { id: Number(req.params.id) });
+  desconectarSockets(ioDe(req), revocados);
+  res.json({ ok: true, revocados: revocados.length });
+});
+
+terminalRouter.delete('/:id', (req, res) => {
+  const { id } = eliminar(baseDe(req), Number(req.params.id));
+  ioDe(req).emit('equipos:cambio');
+  res.json({ ok: true, id });
+});

@@ -1,0 +1,209 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { CierreCaja } from '../comun/tipos/caja.ts';
+import { setConfig } from '../server/services/config/configService.ts';
+import { type ConCaja, conCaja } from './caja.ts';
+import { amueblarCarta, type Carta } from './carta.ts';
+import { type ConCobros, conCobros } from './cobros.ts';
+import { abrirImprenta, type Imprenta } from './papel.ts';
+import { type ConPedidos, conPedidos } from './pedidos.ts';
+import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { darDeAltaEnMaster, emparejar } from './terminales.ts';
+
+let local: Restaurante;
+let carta: Carta;
+let imprenta: Imprenta;
+let ana: Cajera;
+
+type Cajera = Persona & ConPedidos & ConCobros & ConCaja;
+const cajera = (persona: Persona): Cajera => conCaja(conCobros(conPedidos(persona)));
+
+beforeEach(async () => {
+  imprenta = abrirImprenta();
+  local = await abrirRestaurante();
+  carta = amueblarCarta(local.db);
+  ana = cajera(local.persona('Ana'));
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+});
+afterEach(async () => {
+  await local.cerrar();
+  imprenta.cerrar();
+});
+
+/** `cuantas` colas at 2,50 €. */
+const colas = async (quien: Cajera, cuantas: number): Promise<number> =>
+  (await quien.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: cuantas }] })).id;
+
+const filas = (tabla: string): unknown => local.db.prepare(`SELECT count(*) AS n FROM ${tabla}`).get()?.n;
+
+test('every cent taken is in exactly one close-out, whoever took it and when', async () => {
+  const barra = cajera(await emparejar(local, darDeAltaEnMaster(local), 'Barra'));
+  await ana.cobrar(await colas(ana, 4));
+  await barra.cobrar(await colas(barra, 1));
+  const aMedias = await colas(ana, 8);
+  await ana.cobrarParte(aMedias, 'efectivo', { importe: 700 });
+  await barra.cobrarParte(aMedias, 'tarjeta', { importe: 300 });
+
+  // The last customers pay while the tills are being closed, most likely in that very second.
+  const ultimo = await colas(ana, 2);
+  const cierres: CierreCaja[] = await Promise.all([
+    ana.cerrarCaja(),
+    barra.cerrarCaja(),
+    ana.cobrar(ultimo),
+    barra.cobrarParte(aMedias, 'efectivo', { importe: 1000 }),
+  ]).then(([deAna, deBarra]) => [deAna, deBarra]);
+  await ana.cobrar(await colas(ana, 1));
+  cierres.push(...(await Promise.all([ana.cerrarCaja(), barra.cerrarCaja()])));
+
+  const cobrado = (caja: string) =>
+    cierres
+      .filter((cierre) => cierre.caja === caja)
+      .reduce((suma, { ventas_total }) => suma + ventas_total, 0);
+  expect(cobrado('principal')).toBe(1000 + 700 + 500 + 250);
+  expect(cobrado('t1')).toBe(250 + 300 + 1000);
+  for (const [primero, segundo] of [
+    [0, 2],
+    [1, 3],
+  ] as const) {
+    expect(cierres[segundo]?.desde).toBe(cierres[primero]?.hasta);
+  }
+});
+
+test('the expected cash counts what went in and out, but not what drivers hand over', async () => {
+  local.db.exec("INSERT INTO repartidores (id, nombre) VALUES (1, 'Moto 1')");
+  await ana.cobrar(await colas(ana, 20));
+  await ana.meter(700);
+  const { id } = await ana.sacar(300);
+  await ana.lograr('DELETE', `/api/caja/movimientos/${(await ana.sacar(111)).id}`);
+  const entrega = await ana.lograr('POST', '/api/caja/movimientos', {
+    tipo: 'entrada',
+    importe: 20000,
+    repartidor_id: 1,
+  });
+  expect(entrega).toMatchObject({
+    concepto: 'Entrega de efectivo de repartidor',
+    repartidor_nombre: 'Moto 1',
+  });
+
+  const recuento = { 10000: 1, 2000: 3, 1000: '', 50: 3, 5: 0 };
+  const cierre = await ana.cerrarCaja({ efectivo_inicial: 1000, recuento, cambio_billetes: 4000 } as never);
+  expect(cierre).toMatchObject({
+    ventas_efectivo: 5000,
+    total_entradas: 700,
+    total_salidas: 300,
+    total_entregas: 20000,
+    efectivo_esperado: 6400,
+    efectivo_contado: 16150,
+    descuadre: 9750,
+    cambio_apertura: 4150,
+    retirado: 12000,
+    recuento: { totalBilletes: 16000, totalMonedas: 150 },
+  });
+  expect(cierre).not.toHaveProperty('informe_json');
+  expect((await ana.delete(`/api/caja/movimientos/${id}`)).status).toBe(409);
+  const hoy = (await ana.get('/api/caja/cajas')).cuerpo.resumen;
+  expect(hoy).toMatchObject([{ fondo: 4150, efectivoEsperado: 4150, entregas: 0, pedidos: 0 }]);
+
+  const [dia] = local.db.sql.all<{ dia: string }>`SELECT date('now', 'localtime') AS dia`;
+  const vista = await ana.lograr('GET', `/api/caja/dia?fecha=${dia?.dia}`);
+  expect(vista).toMatchObject({
+    estado: 'cerrado',
+    cierres: [{ id: cierre.id, salidas: [{ importe: 300 }], entregas: [{ importe: 20000 }] }],
+    posterior: null,
+  });
+});
+
+test.each([
+  [{ importe: 0 }, 'El importe de la salida debe ser mayor que cero'],
+  [{ importe: 1.5 }, 'El importe de la salida debe ser mayor que cero'],
+  [{ importe: 'mucho' }, 'El importe de la salida debe ser mayor que cero'],
+  [{ importe: 5, tipo: 'regalo' }, 'El tipo de movimiento debe ser «entrada» o «salida»'],
+  [{ importe: 5, caja: 't9' }, 'Esa caja no existe'],
+  [{ importe: 5, caja: 'todas' }, 'Elige una caja concreta'],
+  [{ importe: 5, concepto: ' ' }, 'Indica el concepto de la salida'],
+  [{ importe: 5, repartidor_id: 9 }, 'El repartidor elegido no existe'],
+  [
+    { importe: 5, proveedor_nombre: 'Hielos Sol', nota: 'x'.repeat(301) },
+    'La nota admite hasta 300 caracteres',
+  ],
+  [{ importe: 5, proveedor_id: 9 }, 'Ese proveedor no existe'],
+])('the refused movement %j leaves nothing behind', async (datos, error) => {
+  expect((await ana.post('/api/caja/movimientos', { concepto: 'Hielo', ...datos })).cuerpo).toEqual({
+    error,
+  });
+  const tablas = ['salidas_caja', 'proveedores', 'caja_motivos', 'cajon_aperturas'];
+  expect(tablas.map(filas)).toEqual([0, 0, 0, 0]);
+  expect(imprenta.salidas()).toEqual([]);
+});
+
+test('a reason typed for the first time needs the supervisor, and then nobody', async () => {
+  await ana.lograr('POST', '/api/supervisores/supervisor', { pin: '4321' });
+  const pedir = (datos: object, pin?: string) =>
+    ana.post(
+      '/api/caja/salidas',
+      { importe: 100, concepto: 'Hielo', ...datos },
+      pin ? { 'X-Pin-Supervisor': pin } : {},
+    );
+  expect((await pedir({})).cuerpo).toMatchObject({ codigo: 'PIN_REQUERIDO', pin: 'supervisor' });
+  expect((await pedir({}, '0000')).cuerpo).toMatchObject({ codigo: 'PIN_INCORRECTO' });
+  expect([filas('salidas_caja'), filas('cajon_aperturas'), filas('caja_motivos')]).toEqual([0, 0, 0]);
+  expect((await pedir({}, '4321')).status).toBe(201);
+  expect((await pedir({ concepto: '  HIELO ' })).status).toBe(201);
+  expect((await pedir({ tipo: 'entrada' })).cuerpo).toMatchObject({ codigo: 'PIN_REQUERIDO' });
+  expect((await pedir({ concepto: '', proveedor_nombre: 'Hielos Sol' })).cuerpo).toMatchObject({
+    concepto: 'Pago a proveedor: Hielos Sol',
+  });
+  expect((await ana.get('/api/caja/motivos')).cuerpo.motivos).toMatchObject([
+    { tipo: 'salida', texto: 'Hielo' },
+  ]);
+});
+
+test('the drawer opens with a pulse alone, and an opening that fails is on record too', async () => {
+  const pulso = Buffer.from('1b700019fa', 'hex');
+  const abrir = (datos: object) =>
+    ana.post('/api/caja/cajon/abrir', {
+      tipo: 'salida',
+      motivo: 'Gasolina',
+      importe: 850,
+      quien: 'Ana',
+      ...datos,
+    });
+  expect((await abrir({ motivo: ' ' })).cuerpo.error).toContain('motivo');
+  expect((await abrir({ quien: '' })).cuerpo.error).toContain('quién');
+  expect(imprenta.salidas()).toEqual([]);
+
+  expect((await abrir({})).cuerpo).toMatchObject({
+    abierto: true,
+    movimiento: { origen: 'cajon', concepto: 'Gasolina', importe: 850 },
+  });
+  expect(imprenta.salidas('Tickets').map(({ bytes }) => bytes)).toEqual([pulso]);
+  const { movimiento } = (await abrir({})).cuerpo;
+  expect((await ana.delete(`/api/caja/movimientos/${movimiento.id}`)).status).toBe(409);
+
+  imprenta.impresoras([{ nombre: 'Tickets', conectada: false }]);
+  expect(await ana.sacar(100)).toMatchObject({ importe: 100, cajon: { abierto: false } });
+  const sinCambio = (await abrir({ tipo: 'sin_movimiento', motivo: 'Dar cambio' })).cuerpo;
+  expect(sinCambio).toMatchObject({ abierto: false, movimiento: null, apertura: { importe: 0, abierto: 0 } });
+  const { aperturas } = await ana.lograr('GET', '/api/caja/movimientos');
+  expect(aperturas.map(({ origen, abierto }: Record<string, unknown>) => [origen, abierto])).toEqual([
+    ['manual', 1],
+    ['manual', 1],
+    ['movimiento', 0],
+    ['manual', 0],
+  ]);
+});
+
+test('an empty or broken count closes nothing', async () => {
+  for (const [datos, error] of [
+    [{ efectivo_contado: '' }, 'Indica el efectivo contado (en céntimos)'],
+    [{ efectivo_contado: 10.5 }, 'Indica el efectivo contado (en céntimos)'],
+    [{ recuento: { 300: 1 } }, 'No se reconoce el billete o la moneda «300»'],
+    [
+      { recuento: { 500: 1 }, cambio_billetes: 501 },
+      'El cambio en billetes no puede ser mayor que los billetes contados',
+    ],
+    [{ caja: 'todas' }, 'Elige una caja concreta para cerrar'],
+  ] as const) {
+    expect((await ana.post('/api/caja/cerrar', datos)).cuerpo).toEqual({ error });
+  }
+  expect(filas('cierres_caja')).toBe(0);
+});

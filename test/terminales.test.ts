@@ -1,0 +1,117 @@
+import { once } from 'node:events';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { usoEnviadoOk, usoParaHeartbeat } from '../server/services/red/revocarTerminales.ts';
+import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { darDeAltaEnMaster, emparejar, type Master } from './terminales.ts';
+
+let local: Restaurante;
+let master: Master;
+let ana: Persona;
+let pc: Persona;
+
+beforeEach(async () => {
+  local = await abrirRestaurante();
+  master = darDeAltaEnMaster(local);
+  ana = local.persona('Ana');
+  pc = local.persona('un PC', { 'X-Forwarded-For': '192.168.1.50' });
+});
+afterEach(() => local.cerrar());
+
+const alta = (datos: object) => pc.post('/api/terminal/alta', datos);
+const terminales = async () => (await ana.get('/api/terminal')).cuerpo.terminales;
+
+test('a code pairs a PC once; an answer that got lost can be asked for again until the terminal works', async () => {
+  master.codigos.set('AB12CD', 'm-1');
+  const escrito = { codigo: ' ab12-cd ', nombre: '  Barra   1 ' };
+  expect((await pc.post('/api/terminal/comprobar', escrito)).cuerpo).toMatchObject({
+    valido: true,
+    expira: '2030-01-01T00:00:00Z',
+  });
+  const primera = await alta(escrito);
+  expect(primera).toMatchObject({
+    status: 201,
+    cuerpo: { terminal: { master_id: 'm-1', nombre: 'Barra 1', estado: 'activo' } },
+  });
+  expect(primera.cuerpo.token).toMatch(/^trm_[\w-]{43}$/);
+  expect(JSON.stringify(local.db.sql.all`SELECT * FROM terminales`)).not.toMatch(/AB12CD|trm_/i);
+
+  expect((await pc.post('/api/terminal/comprobar', escrito)).cuerpo).toMatchObject({ reintento: true });
+  const repetida = (await alta({ ...escrito, nombre: 'Barra 2' })).cuerpo;
+  expect(repetida).toMatchObject({
+    reintento: true,
+    terminal: { id: primera.cuerpo.terminal.id, nombre: 'Barra 2' },
+  });
+  const con = (token: string) => pc.get('/api/equipos', { 'X-Terminal-Token': token });
+  expect((await con(primera.cuerpo.token)).status).toBe(401);
+  expect((await con(repetida.token)).cuerpo.yo).toBe(`t${repetida.terminal.id}`);
+  expect(await alta(escrito)).toMatchObject({ status: 400, cuerpo: { codigo: 'CODIGO_USADO' } });
+  expect(await terminales()).toHaveLength(1);
+});
+
+test.each([
+  [{ nombre: 'Barra' }, null, 400, 'CODIGO_INVALIDO'],
+  [{ codigo: ' - ', nombre: 'Barra' }, null, 400, 'CODIGO_INVALIDO'],
+  [{ codigo: 'X', nombre: ' ' }, null, 400, 'NOMBRE_OBLIGATORIO'],
+  [{ codigo: 'X', nombre: 'Barra' }, null, 400, 'CODIGO_INVALIDO'],
+  [{ codigo: 'X', nombre: 'Barra' }, { ok: false, status: 0 }, 503, 'SIN_MASTER'],
+  [{ codigo: 'X', nombre: 'Barra' }, { ok: false, status: 502 }, 503, 'SIN_MASTER'],
+  [{ codigo: 'X', nombre: 'Barra' }, { ok: false, status: 429 }, 429, 'RATE_LIMITED'],
+  [
+    { codigo: 'X', nombre: 'Barra' },
+    { ok: false, status: 403, error: { code: 'LLENO', message: 'No caben más' } },
+    400,
+    'LLENO',
+  ],
+])(
+  'pairing with %j while the central server gives %j is refused',
+  async (datos, respuesta, status, codigo) => {
+    master.respuesta = respuesta;
+    expect(await alta(datos)).toMatchObject({ status, cuerpo: { codigo } });
+    expect(await terminales()).toEqual([]);
+  },
+);
+
+test('the same PC keeps its row, and so its till, when it pairs again', async () => {
+  for (const codigo of ['A', 'B', 'C']) master.codigos.set(codigo, `m-${codigo}`);
+  const { terminal } = (await alta({ codigo: 'A', nombre: 'Barra', equipo: 'abcdef0123' })).cuerpo;
+  await ana.lograr('POST', `/api/terminal/${terminal.id}/revocar`);
+  const otraVez = (await alta({ codigo: 'B', nombre: 'Terraza', equipo: 'ABCDEF0123' })).cuerpo;
+  expect(otraVez).toMatchObject({
+    actualizado: true,
+    terminal: { id: terminal.id, nombre: 'Terraza', estado: 'activo' },
+  });
+  const otroPc = (await alta({ codigo: 'C', nombre: 'Terraza', equipo: 'ffffffff00' })).cuerpo;
+  expect(otroPc.terminal.id).not.toBe(terminal.id);
+});
+
+test('a revoked terminal is cut off at once, and only that one', async () => {
+  const barra = await emparejar(local, master, 'Barra');
+  const terraza = await emparejar(local, master, 'Terraza');
+  const [pantallaBarra, pantallaTerraza] = await Promise.all(
+    [barra, terraza].map(({ cabeceras }) => local.pantalla({}, cabeceras)),
+  );
+  expect(await terminales()).toMatchObject([{ conectado: true }, { conectado: true }]);
+  const cortada = once(pantallaBarra?.socket as never, 'disconnect');
+  const id = Number(barra.equipo.slice(1));
+  expect(await ana.lograr('POST', `/api/terminal/${id}/revocar`)).toEqual({ ok: true, revocados: 1 });
+  await cortada;
+  expect(pantallaBarra?.eventos.at(-1)?.nombre).toBe('terminal:revocado');
+  expect(pantallaTerraza?.socket.connected).toBe(true);
+  expect(await barra.get('/api/caja/cajas')).toMatchObject({
+    status: 403,
+    cuerpo: { codigo: 'TERMINAL_REVOCADO' },
+  });
+  expect((await terraza.get('/api/caja/cajas')).cuerpo.miCaja).toBe(terraza.equipo);
+
+  expect((await ana.delete(`/api/terminal/${terraza.equipo.slice(1)}`)).status).toBe(409);
+  await ana.lograr('DELETE', `/api/terminal/${id}`);
+  expect((await terminales()).map(({ nombre }: { nombre: string }) => nombre)).toEqual(['Terraza']);
+});
+
+test('the central server hears once of each use of a terminal', async () => {
+  await (await emparejar(local, master, 'Barra')).lograr('POST', '/api/terminal/contacto');
+  const usos = usoParaHeartbeat(local.db);
+  expect(usos).toEqual([{ id: 'm-COD0', ultimo_uso: expect.stringMatching(/^[\d-]+T[\d:]+Z$/) }]);
+  usoEnviadoOk(local.db, usos);
+  expect(usoParaHeartbeat(local.db)).toEqual([]);
+});
