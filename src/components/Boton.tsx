@@ -30,7 +30,7 @@ export interface PropsDeBoton extends Omit<ButtonHTMLAttributes<HTMLButtonElemen
 }
 
 /** A button that appears under the finger is deaf for this long: a double tap is one tap. */
-const SORDERA_MS = 400;
+export const SORDERA_MS = 400;
 
 export function Boton({
   onClick,
