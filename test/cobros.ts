@@ -1,6 +1,5 @@
 // What people do at the moment of paying.
-import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
-import type { ParteCobrada } from '../server/services/caja/cobrarPedido.ts';
+import type { ParteCobrada, PedidoCompleto } from '../comun/tipos/pedido.ts';
 import type { ParteAPagar } from '../server/services/caja/cobrosService.ts';
 import type { Persona } from './restaurante.ts';
 

@@ -251,6 +251,25 @@ export interface CuentaDePedido {
   unidades_pagadas: Record<number, number>;
 }
 
+/** What charging a part of an order answers. */
+export interface ParteCobrada {
+  pedido: PedidoCompleto;
+  /** Null when there was nothing to collect. */
+  cobro: Omit<CobroPedido, 'lineas'> | null;
+  /** True once, for the part that settles the order. */
+  liquidada: boolean;
+  pendiente: number;
+}
+
+/** A part of an order that a customer is to pay by scanning its link. */
+export interface CobroQr {
+  pagoId: number;
+  importe: number;
+  pendiente: number;
+  url: string;
+  qrDataUrl: string;
+}
+
 export interface DatosWeb {
   codigo: string | null;
   estado_web: 'recibido' | 'aceptado' | 'rechazado';

@@ -1,6 +1,6 @@
 // A payment with everything that hangs on it.
 import type { Server as ServidorIo } from 'socket.io';
-import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { ParteCobrada, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { enElActo } from '../../utils/segundoPlano.ts';
 import { soltarCocinaSiPagado } from '../cocinas/soltarCocina.ts';
@@ -13,7 +13,6 @@ import {
   deshacerCobro,
   deshacerTodosLosCobros,
   estadoDePago,
-  type ResultadoDeCobro,
   registrarCobro,
 } from './cobrosService.ts';
 
@@ -22,10 +21,6 @@ export function antesDeCobrar(db: Base, pedidoId: number): { pendiente: number; 
   const retenido = db.sql.get`SELECT 1 FROM pedidos
     WHERE id = ${pedidoId} AND cocina_retenida = 1 AND origen = 'tpv'`;
   return { pendiente: estadoDePago(db, pedidoId)?.pendiente ?? 0, conSuTicket: retenido !== undefined };
-}
-
-export interface ParteCobrada extends Omit<ResultadoDeCobro, 'repetido'> {
-  pedido: PedidoCompleto;
 }
 
 /** One part; an order that it settles may be finished too. */
