@@ -2,7 +2,8 @@ import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
 import { type Datos, enRuta, type Filtros, siHay, todos, type Verbos } from './verbos.ts';
 
 export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
-  getRepartidores: (bajas = false) => get(`/api/repartidores${bajas ? '?bajas=1' : ''}`),
+  getRepartidores: (bajas = false) =>
+    get<{ repartidores: { id: number; nombre: string }[] }>(`/api/repartidores${bajas ? '?bajas=1' : ''}`),
   crearRepartidor: (datos: Datos) => post('/api/repartidores', datos),
   actualizarRepartidor: (id: number, datos: Datos) => put(`/api/repartidores/${id}`, datos),
   bajaRepartidor: (id: number) => borrar(`/api/repartidores/${id}`),
