@@ -30,3 +30,10 @@ export function fechaLarga(dia: string): string {
   const texto = FECHA_LARGA.format(new Date(`${dia}T00:00:00`));
   return texto.charAt(0).toUpperCase() + texto.slice(1);
 }
+
+/** How long ago: "ahora mismo", "hace 59 min", "hace 1 h 0 min". */
+export function haceTexto(texto: string, ahora = Date.now()): string {
+  const minutos = Math.floor((ahora - fechaServidor(texto).getTime()) / 60_000);
+  if (minutos < 1) return 'ahora mismo';
+  return minutos < 60 ? `hace ${minutos} min` : `hace ${Math.floor(minutos / 60)} h ${minutos % 60} min`;
+}

@@ -1,0 +1,256 @@
+import { CircleCheck } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { formatoEuros } from '../../../comun/dinero.ts';
+import type { CobroPedido, MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { Banda } from '../../components/Banda.tsx';
+import { Boton } from '../../components/Boton.tsx';
+import { Cifra } from '../../components/Cifra.tsx';
+import { alFinal, Modal } from '../../components/Modal.tsx';
+import { Pestanas } from '../../components/Pestanas.tsx';
+import type { ParteDeCuenta } from '../../utils/api/pedidos.ts';
+import { clienteApi } from '../../utils/clienteApi.ts';
+import { haceTexto } from '../../utils/fechas.ts';
+import { cancelarPantalla, enviarCobroPantalla, enviarGraciasPantalla } from '../../utils/pantallaCliente.ts';
+import { preguntar } from '../../utils/preguntar.ts';
+import { usarAccion } from '../../utils/usarAccion.ts';
+import { usarUltima } from '../../utils/usarUltima.ts';
+import { CobroConQr, type ParteConQr } from './CobroConQr.tsx';
+import estilos from './ModalDividirCuenta.module.css';
+import { PartesIguales } from './PartesIguales.tsx';
+import { PorArticulos } from './PorArticulos.tsx';
+
+interface PropsDeDividir {
+  pedido: PedidoCompleto;
+  /** Every version of the order that a payment or its undoing leaves. */
+  onCambiado(pedido: PedidoCompleto): void;
+  onClose(): void;
+}
+
+const MODOS = [
+  { value: 'articulos', label: 'Por artículos' },
+  { value: 'iguales', label: 'A partes iguales' },
+] as const;
+type Modo = (typeof MODOS)[number]['value'];
+
+/** Charges one part; `alCobrar` runs once it is paid. */
+export type CobrarParte = (parte: ParteDeCuenta, metodo: MetodoPago, alCobrar: () => void) => Promise<void>;
+
+/** The bill of a table paid in parts: by what each one had, or in equal parts of what is left. */
+export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDividir) {
+  const [modo, ponerModo] = useState<Modo>('articulos');
+  const [conQr, ponerConQr] = useState<ParteConQr | null>(null);
+  const { ocupado, error, ponerError, ejecutar } = usarAccion();
+  const saldada = pedido.estado_pago === 'pagado';
+  usarPantallaDelCliente(pedido, saldada);
+
+  const cobrarYa: CobrarParte = async (parte, metodo, alCobrar) => {
+    await ejecutar(async () => {
+      const cobrada = await clienteApi.cobrarParteCuenta(pedido.id, { ...parte, metodo });
+      onCambiado(cobrada.pedido);
+      alCobrar();
+    });
+  };
+
+  const cobrar: CobrarParte = async (parte, metodo, alCobrar) => {
+    if (metodo === 'efectivo') return cobrarYa(parte, metodo, alCobrar);
+    const cobro = await ejecutar(() => clienteApi.cobroQrParteCuenta(pedido.id, parte));
+    if (cobro) ponerConQr({ ...cobro, parte, alCobrar, pagada: false });
+  };
+
+  async function recibirQr(qr: ParteConQr) {
+    await ejecutar(async () => {
+      onCambiado(await clienteApi.getPedido(pedido.id));
+      ponerConQr({ ...qr, pagada: true });
+    });
+  }
+
+  /** The diner may have paid by the link at the last moment: then there is nothing more to charge. */
+  async function cobrarEnDatafono(qr: ParteConQr) {
+    const pagado = await ejecutar(async () => {
+      await clienteApi.cancelarCobroQr(pedido.id, qr.pagoId);
+      return (await clienteApi.estadoCobroQr(pedido.id, qr.pagoId)).estado === 'autorizado';
+    });
+    if (pagado) await recibirQr(qr);
+    if (pagado !== false) return;
+    ponerConQr(null);
+    await cobrarYa(qr.parte, 'tarjeta', qr.alCobrar);
+  }
+
+  const lugar = pedido.mesa_numero
+    ? `Mesa ${pedido.mesa_numero}`
+    : `Pedido #${pedido.numero_dia ?? pedido.id}`;
+  const paneles = { pedido, ocupado, cobrar };
+
+  return (
+    <Modal
+      titulo={`Dividir la cuenta — ${lugar}`}
+      ancho="mayor"
+      sinRelleno
+      conCerrar
+      ocupado={ocupado}
+      alCerrar={onClose}
+      pie={
+        <Boton
+          tecla
+          tono={saldada ? 'lleno' : undefined}
+          className={alFinal}
+          disabled={ocupado}
+          onClick={onClose}
+        >
+          {saldada ? 'Cerrar' : 'Listo'}
+        </Boton>
+      }
+    >
+      <dl className={estilos.cifras}>
+        {(
+          [
+            ['Total', pedido.total],
+            ['Cobrado', pedido.cobrado],
+            ['Pendiente', pedido.pendiente],
+          ] as const
+        ).map(([rotulo, centimos]) => (
+          <div
+            key={rotulo}
+            className={rotulo === 'Pendiente' ? estilos[saldada ? 'hecho' : 'falta'] : undefined}
+          >
+            <dt>{rotulo}</dt>
+            <dd>
+              <Cifra centimos={centimos} />
+            </dd>
+          </div>
+        ))}
+      </dl>
+      <div className={estilos.cuerpo}>
+        {error && (
+          <Banda tipo="mal" alCerrar={() => ponerError('')}>
+            {error}
+          </Banda>
+        )}
+        {conQr ? (
+          <CobroConQr
+            key={conQr.pagoId}
+            pedidoId={pedido.id}
+            qr={conQr}
+            ocupado={ocupado}
+            alPagar={() => recibirQr(conQr)}
+            alCobrarEnDatafono={() => cobrarEnDatafono(conQr)}
+            alSalir={() => ponerConQr(null)}
+          />
+        ) : saldada ? (
+          <p className={estilos.saldada}>
+            <CircleCheck aria-hidden />
+            ¡Cuenta saldada!
+          </p>
+        ) : (
+          <Pestanas<Modo> etiqueta="Cómo se divide" opciones={MODOS} value={modo} onChange={ponerModo} />
+        )}
+        {/* Both stay, hidden: what was chosen is still there after a look at the other one, or a QR. */}
+        {!saldada && (
+          <>
+            <div hidden={conQr !== null || modo !== 'articulos'}>
+              <PorArticulos {...paneles} />
+            </div>
+            <div hidden={conQr !== null || modo !== 'iguales'}>
+              <PartesIguales {...paneles} />
+            </div>
+          </>
+        )}
+        <CobrosRealizados {...{ pedido, saldada, ocupado, ejecutar, onCambiado }} />
+      </div>
+    </Modal>
+  );
+}
+
+function usarPantallaDelCliente({ id, pendiente }: PedidoCompleto, saldada: boolean): void {
+  const pagada = usarUltima(saldada);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another pending amount is news for the customer.
+  useEffect(() => {
+    if (saldada) enviarGraciasPantalla(id);
+    else enviarCobroPantalla({ pedidoId: id });
+  }, [id, saldada, pendiente]);
+  useEffect(
+    () => () => {
+      if (!pagada.current) cancelarPantalla();
+    },
+    [pagada],
+  );
+}
+
+interface PropsDeCobros {
+  pedido: PedidoCompleto;
+  saldada: boolean;
+  ocupado: boolean;
+  ejecutar<T>(trabajo: () => Promise<T>): Promise<T | undefined>;
+  onCambiado(pedido: PedidoCompleto): void;
+}
+
+const detalleDe = ({ comensal, lineas }: CobroPedido): string =>
+  [comensal || 'Cobro', lineas?.map(({ unidades, producto }) => `${unidades}× ${producto}`).join(', ')]
+    .filter(Boolean)
+    .join(' · ');
+
+function CobrosRealizados({ pedido, saldada, ocupado, ejecutar, onCambiado }: PropsDeCobros) {
+  const { cobros } = pedido;
+  if (cobros.length === 0) return null;
+
+  async function deshacer(pregunta: string[], seguir: string, llamada: () => Promise<PedidoCompleto>) {
+    const [titulo = '', ...texto] = pregunta;
+    if (!(await preguntar({ titulo, texto: texto.join(' '), seguir }))) return;
+    await ejecutar(async () => onCambiado(await llamada()));
+  }
+
+  const deshacerUno = ({ id, importe, origen }: CobroPedido) =>
+    deshacer(
+      [
+        `¿Deshacer el cobro de ${formatoEuros(importe)}?`,
+        ...(saldada ? ['La cuenta se reabrirá y volverá a quedar pendiente.'] : []),
+        ...(origen === 'redsys'
+          ? [
+              'Fue un pago online con tarjeta: esto NO devuelve el dinero al cliente (la devolución se hace en el banco).',
+            ]
+          : []),
+      ],
+      'Deshacer',
+      () => clienteApi.deshacerCobroParcial(pedido.id, id),
+    );
+
+  const anularTodos = () =>
+    deshacer(
+      [
+        `¿Anular los ${cobros.length} cobros (${formatoEuros(pedido.cobrado)})?`,
+        ...(saldada ? ['La cuenta se reabrirá.'] : []),
+        ...(cobros.some(({ origen }) => origen === 'redsys')
+          ? ['Hay pagos online con tarjeta: esto NO devuelve ese dinero al cliente.']
+          : []),
+      ],
+      'Anular todos',
+      () => clienteApi.deshacerTodosLosCobros(pedido.id),
+    );
+
+  return (
+    <section className={estilos.cobros}>
+      <h2>Cobros realizados</h2>
+      <ul>
+        {cobros.map((cobro) => (
+          <li key={cobro.id}>
+            <span>
+              {detalleDe(cobro)}
+              <small>
+                {cobro.metodo === 'efectivo' ? 'Efectivo' : 'Tarjeta'} · {haceTexto(cobro.created_at)}
+              </small>
+            </span>
+            <b>{formatoEuros(cobro.importe)}</b>
+            <Boton title="Deshacer este cobro" disabled={ocupado} onClick={() => deshacerUno(cobro)}>
+              Deshacer
+            </Boton>
+          </li>
+        ))}
+      </ul>
+      {cobros.length > 1 && (
+        <Boton tono="quita" disabled={ocupado} onClick={anularTodos}>
+          Anular todos los cobros
+        </Boton>
+      )}
+    </section>
+  );
+}
