@@ -2,14 +2,19 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { NuevoPedido } from '../comun/tipos/pedido.ts';
+import { ESTADOS, type NuevoPedido } from '../comun/tipos/pedido.ts';
 import { openDatabase } from '../server/db/connection.ts';
 import { type Base, transaccion } from '../server/db/sqlite.ts';
 import { crearFamilia } from '../server/services/catalogo/familiasService.ts';
 import { crearProducto, listarProductos } from '../server/services/catalogo/productosService.ts';
 import { createPedido } from '../server/services/pedidos/crearPedido.ts';
-import { listarHistorial, listarTablero } from '../server/services/pedidos/listasPedidos.ts';
+import {
+  listarHistorial,
+  listarPedidosCompletos,
+  listarTablero,
+} from '../server/services/pedidos/listasPedidos.ts';
 import { getPedidoCompleto } from '../server/services/pedidos/pedidoCompleto.ts';
+import { hoyYMD } from '../server/utils/fechas.ts';
 
 const PEDIDOS = 200_000;
 const PEDIDOS_POR_DIA = 200;
@@ -31,6 +36,9 @@ try {
   medir('Crear un pedido de diez líneas', 20, () => createPedido(db, pedido));
   medir('Leer un pedido', 3, () => getPedidoCompleto(db, abiertos[7] as number));
   medir(`El tablero con ${ABIERTOS} pedidos abiertos`, 100, () => listarTablero(db));
+  medir('La lista de los pedidos de hoy', 100, () =>
+    listarPedidosCompletos(db, { estados: [...ESTADOS], desde: hoyYMD() }),
+  );
   medir('El historial de un día', 100, () => listarHistorial(db, { desde: hace(30) }));
   medir(`La carta (${PRODUCTOS} productos, ${PRODUCTOS * 7.5} opciones)`, 100, () => listarProductos(db));
 } finally {

@@ -53,8 +53,10 @@ export function normalizarTelefono(valor: unknown): string | null {
 export function buscarCliente(db: Base, telefono: unknown): { id: number; nombre: string | null } | null {
   const buscado = normalizarTelefono(telefono);
   if (!buscado) return null;
+  // The same digits in the same order, whatever stands between them: few rows are left to compare.
+  const cifras = `%${[...buscado.slice(3)].join('%')}%`;
   const clientes = db.sql.all<{ id: number; nombre: string | null; telefono: string }>`
-    SELECT id, nombre, telefono FROM clientes WHERE telefono IS NOT NULL ORDER BY id`;
+    SELECT id, nombre, telefono FROM clientes WHERE telefono LIKE ${cifras} ORDER BY id`;
   const cliente = clientes.find((candidato) => normalizarTelefono(candidato.telefono) === buscado);
   return cliente ? { id: cliente.id, nombre: cliente.nombre } : null;
 }
