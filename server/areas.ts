@@ -36,6 +36,7 @@ import { terminalRouter } from './routes/terminal.ts';
 import { twilioRouter } from './routes/twilio.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
+import { CAJON_SIN_ABRIR } from './services/caja/cajonService.ts';
 import { imprimirPendientes } from './services/cocinas/anadidosCocina.ts';
 import { adjuntarCocinas, cocinasPorImprimir } from './services/cocinas/cocinasDePedido.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
@@ -104,9 +105,16 @@ export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undef
   ({ db, io }) => iniciarReintentosNotificaciones(db, io),
 ];
 
+const movimientoSinCajon = (_db: Base, movimiento: unknown): unknown => ({
+  ...(movimiento as object),
+  cajon: CAJON_SIN_ABRIR,
+});
+
 /** Routes whose answer is built from what their work returned; the others answer that very record. */
 export const respuestas: readonly (readonly [prefijo: string, (db: Base, resultado: unknown) => unknown])[] =
   [
     // The order as it is now, for the work that gave its id.
     ['/api/pedidos', (db, id) => (typeof id === 'number' ? getPedidoCompleto(db, id) : id)],
+    ['/api/caja/movimientos', movimientoSinCajon],
+    ['/api/caja/salidas', movimientoSinCajon],
   ];

@@ -20,7 +20,7 @@ import {
   resumenCajas,
   segundoTerminado,
 } from '../services/caja/cajaService.ts';
-import { abrirCajon, abrirPorMovimiento } from '../services/caja/cajonService.ts';
+import { abrirCajon, abrirPorMovimiento, CAJON_SIN_ABRIR } from '../services/caja/cajonService.ts';
 import { cierresACsv } from '../services/caja/cierresCsv.ts';
 import { cajaDe, cajaElegida, equipoDeReq, listarCajas, TODAS } from '../services/caja/equiposService.ts';
 import { deCierre, generar, type OpcionesInforme } from '../services/caja/informesCierreService.ts';
@@ -166,9 +166,7 @@ cajaRouter.post(['/movimientos', '/salidas'], async (req, res) => {
   avisarDeMovimiento(req, movimiento, guardarMotivo);
   const apertura = await abrirPorMovimiento(db, { movimiento, equipo, io });
   if (apertura) io.emit('caja:movimiento', { accion: 'cajon', apertura });
-  const cajon = apertura
-    ? { abierto: apertura.abierto === 1, error: apertura.error }
-    : { abierto: false, error: 'No se pudo abrir el cajón' };
+  const cajon = apertura ? { abierto: apertura.abierto === 1, error: apertura.error } : CAJON_SIN_ABRIR;
   res.status(201).json({ ...movimiento, cajon });
 });
 

@@ -5,6 +5,7 @@ import {
   type AperturaCajon,
   type AperturaHecha,
   type MovimientoCaja,
+  type ResultadoCajon,
   TIPOS_APERTURA,
   type TipoApertura,
 } from '../../../comun/tipos/caja.ts';
@@ -29,6 +30,9 @@ export const PULSO_CAJON = Buffer.from([0x1b, 0x70, 0x00, 0x19, 0xfa]);
 export const TIPOS = TIPOS_APERTURA;
 const MAX_MOTIVO = 120;
 const MAX_ERROR = 300;
+
+/** What a screen is told when not even the opening could be recorded. */
+export const CAJON_SIN_ABRIR: ResultadoCajon = { abierto: false, error: 'No se pudo abrir el cajón' };
 
 type Canal = ServidorIo | null | undefined;
 
