@@ -67,8 +67,10 @@ export function corregirCliente(db: Base, id: number, datos: DatosCliente): Clie
 
 /** Their orders and invoices stay, without customer. */
 export function eliminarCliente(db: Base, id: number): void {
-  const { changes } = db.sql.run`DELETE FROM clientes WHERE id = ${id}`;
-  if (!changes) throw fallo('Cliente no encontrado', 404);
+  transaccion(db, () => {
+    exigirCliente(db, id);
+    db.sql.run`DELETE FROM clientes WHERE id = ${id}`;
+  });
 }
 
 function leerContacto({ nombre, telefono, direccion }: DatosCliente) {

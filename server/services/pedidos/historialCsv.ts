@@ -5,8 +5,8 @@ import { ETIQUETAS_ORIGEN, type PedidoDeHistorial } from '../../../comun/tipos/p
 import { fechaDeUtc } from '../../utils/fechas.ts';
 import { NOMBRE_PRODUCTO_VOZ } from './productosInternos.ts';
 
-const FECHA = new Intl.DateTimeFormat('es-ES', { dateStyle: undefined });
-const HORA = new Intl.DateTimeFormat('es-ES', { hour: '2-digit', minute: '2-digit', hour12: false });
+const FECHA = new Intl.DateTimeFormat('es-ES');
+const HORA = new Intl.DateTimeFormat('es-ES', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
 
 const CABECERAS = [
   'ID',
