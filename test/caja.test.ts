@@ -192,6 +192,56 @@ test('the drawer opens with a pulse alone, and an opening that fails is on recor
   ]);
 });
 
+test('a day without a close-out shows its own money: each part of a bill on the day it was paid', async () => {
+  const id = await colas(ana, 10);
+  await ana.cobrarParte(id, 'efectivo', { importe: 1000 });
+  local.db.exec("UPDATE cobros_pedido SET created_at = '2020-01-10 20:00:00'");
+  await ana.cobrarParte(id, 'tarjeta', { importe: 1500 });
+  const dia = (fecha: string) => ana.lograr('GET', `/api/caja/dia?fecha=${fecha}`);
+  const { estado, esHoy, resumen } = await dia('2020-01-10');
+  expect([estado, esHoy, resumen]).toEqual([
+    'sin_cierre',
+    false,
+    { pedidosContados: 0, ventasEfectivo: 1000, ventasTarjeta: 0, ventasTotal: 1000 },
+  ]);
+  expect((await ana.get('/api/caja/pendiente')).cuerpo.resumen).toEqual({
+    pedidosContados: 1,
+    ventasEfectivo: 0,
+    ventasTarjeta: 1500,
+    ventasTotal: 1500,
+  });
+  const sinPagar = await colas(ana, 2);
+  await ana.cobrarParte(sinPagar, 'tarjeta', { importe: 100 });
+  expect((await ana.get('/api/caja/pagos-pendientes')).cuerpo).toMatchObject({
+    total: 400,
+    pedidos: [{ id: sinPagar, pendiente: 400 }],
+  });
+  for (const fecha of ['', 'hoy', '2026-02-30']) {
+    expect((await ana.get(`/api/caja/dia?fecha=${fecha}`)).status).toBe(400);
+  }
+});
+
+test('every screen hears of a movement, and it prints with its supplier', async () => {
+  const pantalla = await local.pantalla();
+  const { id } = await ana.lograr('POST', '/api/caja/movimientos', {
+    importe: 4500,
+    proveedor_nombre: 'Hielos Sol',
+  });
+  await ana.lograr('POST', `/api/caja/movimientos/${id}/imprimir`);
+  expect(imprenta.salidas('Tickets').at(-1)?.texto).toContain('Proveedor: Hielos Sol');
+  await ana.lograr('DELETE', `/api/caja/movimientos/${id}`);
+  await ana.lograr('PUT', '/api/equipos/principal', { caja_propia: true });
+  await pantalla.espera('equipos:cambio');
+  expect(
+    pantalla.eventos.map(({ nombre, datos }) => [nombre, datos.accion ?? datos.ambito]).slice(0, 4),
+  ).toEqual([
+    ['caja:salida', 'creada'],
+    ['caja:movimiento', 'creado'],
+    ['datos:cambio', 'proveedores'],
+    ['caja:movimiento', 'cajon'],
+  ]);
+});
+
 test('an empty or broken count closes nothing', async () => {
   for (const [datos, error] of [
     [{ efectivo_contado: '' }, 'Indica el efectivo contado (en céntimos)'],

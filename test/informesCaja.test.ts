@@ -253,4 +253,45 @@ test('the summary of some days splits the money by method, origin and driver', a
   expect(await resumen('repartidor_id=1')).toMatchObject({ total: 1150, pedidos: 2 });
   expect(await resumen('desde=2026-01-01')).toMatchObject({ total: 0, pedidos: 0 });
   expect((await ana.get('/api/caja/resumen?desde=ayer')).status).toBe(400);
+  await ana.lograr('POST', '/api/caja/resumen/imprimir', { repartidor_id: 1 });
+  expect(imprenta.salidas('Tickets').at(-1)?.texto).toContain('Repartidor: Moto 1');
+});
+
+test('the report of a day holds its close-outs and the tills still open', async () => {
+  await ana.cobrar(await pedir('agua', 1));
+  const { id } = await ana.cerrarCaja({ efectivo_contado: 150 });
+  await ana.cobrar(await pedir('agua', 2));
+  const { arqueo, ...informe } = await ana.lograr('GET', '/api/caja/informes?modo=global');
+  expect(arqueo.cajas).toMatchObject([
+    { estado: 'cerrada', cierre: id, total: 150, descuadre: 0 },
+    { estado: 'abierta', caja: 'principal', total: 300 },
+  ]);
+  expect(informe).toMatchObject({
+    caja: 'todas',
+    cobrado: 450,
+    vendido: 450,
+    articulos: { total: { unidades: 3 } },
+  });
+  const parcial = await ana.lograr('GET', '/api/caja/informes?caja=todas&secciones=arqueo');
+  expect(parcial).toMatchObject({ caja: 'principal', cobrado: 300, arqueo: { totales: { total: 300 } } });
+});
+
+test('what was given away shows at its menu value, apart from the sales', async () => {
+  const { id, items } = await ana.crearPedido({
+    items: [{ producto_id: carta.hamburguesa.id, cantidad: 2 }],
+  });
+  await ana.lograr('POST', `/api/pedidos/${id}/items/${items[0]?.id}/invitacion`, { tipo: 'invitacion' });
+  await pedir('hamburguesa', 1, { descuento_personal: true });
+  const { lineas, ...totales } = await ana.lograr('GET', '/api/caja/invitaciones');
+  expect(totales).toMatchObject({
+    unidades: 3,
+    valor: 2040,
+    invitacion: { unidades: 2, valor: 1700 },
+    consumo_personal: { unidades: 1, valor: 340 },
+  });
+  expect(lineas).toMatchObject([
+    { tipo: 'invitacion', caja: 'principal' },
+    { descuento: 40, valor: 340 },
+  ]);
+  expect((await ana.get('/api/caja/pendiente')).cuerpo.resumen.ventasTotal).toBe(0);
 });

@@ -1,6 +1,10 @@
 import { once } from 'node:events';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { usoEnviadoOk, usoParaHeartbeat } from '../server/services/red/revocarTerminales.ts';
+import {
+  retirarPorRelevo,
+  usoEnviadoOk,
+  usoParaHeartbeat,
+} from '../server/services/red/revocarTerminales.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 import { darDeAltaEnMaster, emparejar, type Master } from './terminales.ts';
 
@@ -106,6 +110,14 @@ test('a revoked terminal is cut off at once, and only that one', async () => {
   expect((await ana.delete(`/api/terminal/${terraza.equipo.slice(1)}`)).status).toBe(409);
   await ana.lograr('DELETE', `/api/terminal/${id}`);
   expect((await terminales()).map(({ nombre }: { nombre: string }) => nombre)).toEqual(['Terraza']);
+});
+
+test('the terminal that took over as principal is forgotten, but for the name of its till', async () => {
+  const barra = await emparejar(local, master, 'Barra');
+  expect(retirarPorRelevo(local.db, 'm-COD0')).toBe(1);
+  expect((await barra.get('/api/equipos')).cuerpo.codigo).toBe('TERMINAL_NO_AUTORIZADO');
+  expect(await terminales()).toEqual([]);
+  expect((await ana.get(`/api/caja/pendiente?caja=${barra.equipo}`)).cuerpo.cajaNombre).toBe('Barra');
 });
 
 test('the central server hears once of each use of a terminal', async () => {
