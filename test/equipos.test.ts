@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type ConCaja, conCaja } from './caja.ts';
+import { abrirImprenta } from './papel.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 import { darDeAltaEnMaster, emparejar, type Master, type Terminal } from './terminales.ts';
 
@@ -53,6 +54,20 @@ test('a terminal that gives up its till gives the principal its own back', async
   expect((await guardar(barra.equipo, { caja_propia: 0 })).cuerpo).toMatchObject({ principalRecupera: true });
   expect((await guardar(barra.equipo, { caja_propia: 1 })).cuerpo).not.toHaveProperty('principalRecupera');
   expect(idsDe((await cajas()).cajas)).toEqual(['principal', barra.equipo]);
+});
+
+test('the drawer of a device is tried on a printer of its own, and no till records it', async () => {
+  const imprenta = abrirImprenta();
+  imprenta.impresoras(['Barra 80']);
+  expect((await ana.get('/api/equipos/yo/impresoras')).cuerpo).toMatchObject([{ nombre: 'Barra 80' }]);
+  await ana.lograr('POST', '/api/equipos/principal/probar-cajon', { impresora: ' Barra 80 ' });
+  expect(imprenta.salidas('Barra 80').map(({ bytes }) => bytes.toString('hex'))).toEqual(['1b700019fa']);
+  expect((await ana.get('/api/caja/movimientos?tipo=apertura')).cuerpo.aperturas).toEqual([]);
+  expect(await ana.post('/api/equipos/t1/probar-cajon', { impresora: 'Otra' })).toMatchObject({
+    status: 503,
+    cuerpo: { error: 'El equipo «Barra» no está conectado: no se ha podido imprimir allí' },
+  });
+  imprenta.cerrar();
 });
 
 test.each([

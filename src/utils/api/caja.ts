@@ -47,7 +47,7 @@ export const apiCaja = ({ get, post, put, borrar }: Verbos) => ({
   getEquipos: () => get<{ yo: string; equipos: EquipoConectado[] }>('/api/equipos'),
   guardarEquipo: (equipo: string, datos: CambiosDeEquipo) => put(`/api/equipos/${enRuta(equipo)}`, datos),
   getImpresorasEquipo: (equipo: string) =>
-    get<{ impresoras: ImpresoraWindows[] }>(`/api/equipos/${enRuta(equipo)}/impresoras`),
+    get<ImpresoraWindows[]>(`/api/equipos/${enRuta(equipo)}/impresoras`),
   probarImpresoraEquipo: (equipo: string, impresora: string) =>
     post(`/api/equipos/${enRuta(equipo)}/probar`, { impresora }),
   probarCajonEquipo: (equipo: string, impresora: string) =>
