@@ -1,0 +1,102 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openDatabase } from '../server/db/connection.ts';
+import { amueblarCarta, type Carta } from './carta.ts';
+import { crearPersona } from './restaurante.ts';
+
+const TERMINALES = 4;
+const PEDIDOS_DE_CADA_UNO = 15;
+const APAGONES = 12;
+
+const carpeta = mkdtempSync(join(tmpdir(), 'apagones-'));
+const dbPath = join(carpeta, 'pos.db');
+let carta: Carta;
+let puerto: number;
+let servidor: ChildProcess;
+let abierto = true;
+let cortes = 0;
+
+beforeAll(async () => {
+  const db = openDatabase(dbPath);
+  carta = amueblarCarta(db);
+  db.close();
+  const libre = createServer().listen(0);
+  await once(libre, 'listening');
+  puerto = (libre.address() as AddressInfo).port;
+  libre.close();
+  encender();
+});
+afterAll(() => {
+  abierto = false;
+  servidor.kill('SIGKILL');
+  rmSync(carpeta, { recursive: true, force: true });
+});
+
+/** Every other power cut comes right after a commit, the rest at any moment. */
+function encender(): void {
+  const programa = join(import.meta.dirname, 'servidorAparte.ts');
+  const tras = cortes < APAGONES && cortes % 2 === 0 ? [String(1 + Math.floor(Math.random() * 12))] : [];
+  servidor = spawn(process.execPath, [programa, dbPath, String(puerto), ...tras], { stdio: 'ignore' });
+  servidor.on('exit', () => {
+    cortes++;
+    if (abierto) encender();
+  });
+}
+
+test('cutting the power at any moment neither loses a save nor makes it twice', async () => {
+  let respondidas = 0;
+  const cortar = () => {
+    if (cortes % 2 === 1 && cortes < APAGONES && ++respondidas % 12 === 0) {
+      setTimeout(() => servidor.kill('SIGKILL'), Math.random() * 6);
+    }
+  };
+
+  const terminal = async (n: number) => {
+    const persona = crearPersona(`http://127.0.0.1:${puerto}`, `terminal ${n}`, {});
+    /** As a terminal does it: again and again with the same key, until an answer arrives. */
+    const guardar = async (clave: string, ruta: string, cuerpo: unknown) => {
+      for (;;) {
+        const respuesta = await persona
+          .post(ruta, cuerpo, { 'Idempotency-Key': `${n}-${clave}` })
+          .catch(() => null);
+        if (respuesta && respuesta.cuerpo.codigo !== 'EN_CURSO') {
+          cortar();
+          expect(respuesta.status, JSON.stringify(respuesta.cuerpo)).toBeLessThan(300);
+          return respuesta.cuerpo;
+        }
+      }
+    };
+    for (let i = 0; i < PEDIDOS_DE_CADA_UNO; i++) {
+      const items = [{ producto_id: carta.agua.id, cantidad: 2 }];
+      const pedido = await guardar(`pedido${i}`, '/api/pedidos', { tipo: 'mesa', items });
+      expect(pedido).toMatchObject({ total: 300, items: [{ cantidad: 2 }] });
+      for (const importe of [100, 200]) {
+        await guardar(`cobro${i}-${importe}`, `/api/pedidos/${pedido.id}/cobros`, {
+          importe,
+          metodo: 'efectivo',
+        });
+      }
+    }
+  };
+  await Promise.all(Array.from({ length: TERMINALES }, (_, n) => terminal(n)));
+
+  expect(cortes).toBeGreaterThanOrEqual(APAGONES);
+  abierto = false;
+  servidor.kill('SIGKILL');
+  await once(servidor, 'exit');
+  const db = openDatabase(dbPath);
+  const pedidos = db.sql.all<{ numero_dia: number; estado_pago: string }>`
+    SELECT numero_dia, estado_pago FROM pedidos ORDER BY numero_dia`;
+  const total = TERMINALES * PEDIDOS_DE_CADA_UNO;
+  expect(pedidos.map((pedido) => pedido.numero_dia)).toEqual(Array.from({ length: total }, (_, i) => i + 1));
+  expect(pedidos.every((pedido) => pedido.estado_pago === 'pagado')).toBe(true);
+  const cobrado = db.sql.get`SELECT count(*) AS cobros, sum(importe) AS importe FROM cobros_pedido`;
+  expect(cobrado).toEqual({ cobros: total * 2, importe: total * 300 });
+  db.close();
+}, 60_000);
