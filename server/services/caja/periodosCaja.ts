@@ -13,7 +13,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc, hoyYMD, nowUtc } from '../../utils/fechas.ts';
 import { nombreDeEquipo, PRINCIPAL, TODAS } from './equiposService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
-import { esNoche, jornadaDe, leerHoras, limitesDia } from './jornadaService.ts';
+import { esNoche, jornadaDe, leerHoras, limitesDia, limitesJornada } from './jornadaService.ts';
 import { repartirMovimientos } from './movimientosCaja.ts';
 
 /** A close-out's own row. */
@@ -76,16 +76,25 @@ export function obtenerPendiente(db: Base, caja?: string | null): PeriodoPendien
   };
 }
 
-/** From the till's last close-out up to `hasta`; a till never closed begins today. */
+/**
+ * From the till's last close-out up to `hasta`. A till never closed begins today, or with the business day when
+ * its first night is closed after midnight.
+ */
 export function periodoPendiente(
   db: Base,
   caja: string,
   hasta: string = nowUtc(),
 ): { desde: string; hasta: string; ultimo: FilaCierre | undefined } {
   const ultimo = obtenerUltimoCierre(db, caja);
-  const desde = ultimo?.hasta ?? limitesDia(hoyYMD()).inicio;
+  const desde = ultimo?.hasta ?? inicioDelPrimerPeriodo(db);
   // After the clock was set back, an end before the start would count the last period's money again.
   return { desde, hasta: hasta > desde ? hasta : desde, ultimo };
+}
+
+function inicioDelPrimerPeriodo(db: Base): string {
+  const medianoche = limitesDia(hoyYMD()).inicio;
+  const jornada = limitesJornada(db, jornadaDe(db)).inicio;
+  return jornada < medianoche ? jornada : medianoche;
 }
 
 export const obtenerUltimoCierre = (db: Base, caja: string): FilaCierre | undefined =>
