@@ -94,7 +94,8 @@ export function periodoPendiente(
 function inicioDelPrimerPeriodo(db: Base): string {
   const medianoche = limitesDia(hoyYMD()).inicio;
   const jornada = limitesJornada(db, jornadaDe(db)).inicio;
-  return jornada < medianoche ? jornada : medianoche;
+  if (jornada < medianoche) return jornada;
+  return medianoche;
 }
 
 export const obtenerUltimoCierre = (db: Base, caja: string): FilaCierre | undefined =>
