@@ -1,0 +1,31 @@
+import { iconoDeNombre } from '../utils/iconosFamilia.ts';
+import { iconosComida } from './iconosComida.tsx';
+
+interface PropsDeIcono {
+  /** Of the family: it chooses the drawing unless `icono` does. */
+  nombre: string;
+  icono?: string | undefined;
+  /** Pixels. */
+  tamano?: number;
+}
+
+/** Drawn for a tile; where they are small their lines need more body. */
+const PEQUENO = 48;
+
+export function IconoFamilia({ nombre, icono, tamano = 24 }: PropsDeIcono) {
+  return (
+    <svg
+      width={tamano}
+      height={tamano}
+      viewBox="0 0 96 96"
+      fill="none"
+      stroke="currentColor"
+      strokeWidth={tamano < PEQUENO ? 3.5 : 2.5}
+      strokeLinecap="round"
+      strokeLinejoin="round"
+      aria-hidden
+    >
+      {iconosComida[icono ?? iconoDeNombre(nombre)] ?? iconosComida.cloche}
+    </svg>
+  );
+}
