@@ -87,9 +87,10 @@ export const textoParaGuardar = (titulos: TitulosPasos | undefined): string | nu
 export function ordenarPasos(orden: TitulosPasos['orden'], grupos: number): (number | PasoFijo)[] {
   const pasos: (number | PasoFijo)[] = [];
   let siguiente = 0;
-  for (const marca of orden ?? []) {
-    if (marca !== '#') pasos.push(marca);
-    else if (siguiente < grupos) pasos.push(siguiente++);
+  for (const marca of Array.isArray(orden) ? orden : []) {
+    if (marca !== '#') {
+      if (CLAVES.includes(marca) && !pasos.includes(marca)) pasos.push(marca);
+    } else if (siguiente < grupos) pasos.push(siguiente++);
   }
   while (siguiente < grupos) pasos.push(siguiente++);
   return [...pasos, ...CLAVES.filter((fijo) => !pasos.includes(fijo))];

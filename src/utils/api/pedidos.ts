@@ -1,4 +1,5 @@
 import type {
+  CobroQr,
   CosteExtra,
   CuentaAbierta,
   EstadoPedido,
@@ -6,6 +7,7 @@ import type {
   MetodoPago,
   NuevoPedido,
   Papelera,
+  ParteCobrada,
   PedidoCompleto,
   PedidoListado,
   PedidoRecuperado,
@@ -75,7 +77,8 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     anadirALaCuenta: (
       id: number,
       { items, extras }: { items: LineaNueva[]; extras?: CosteExtra[] },
-    ): Pedido => post(`/api/pedidos/${id}/anadir`, { items, extras }),
+      clave?: string,
+    ): Pedido => post(`/api/pedidos/${id}/anadir`, { items, extras }, clave ? { clave } : {}),
     agregarCosteExtra: (id: number, { concepto, importe }: CosteExtra): Pedido =>
       post(`/api/pedidos/${id}/extras`, { concepto, importe }),
     actualizarEstadoPedido: (id: number, estado: EstadoPedido): Pedido =>
@@ -187,11 +190,11 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     cobrarParteCuenta: (
       id: number,
       { importe, metodo, comensal, lineas }: ParteDeCuenta & { metodo: MetodoPago },
-    ): Pedido => post(`/api/pedidos/${id}/cobros`, { importe, metodo, comensal, lineas }),
+    ) => post<ParteCobrada>(`/api/pedidos/${id}/cobros`, { importe, metodo, comensal, lineas }),
     deshacerCobroParcial: (id: number, cobro: number): Pedido => borrar(`/api/pedidos/${id}/cobros/${cobro}`),
     deshacerTodosLosCobros: (id: number): Pedido => borrar(`/api/pedidos/${id}/cobros`),
     cobroQrParteCuenta: (id: number, { importe, comensal, lineas }: ParteDeCuenta) =>
-      post(`/api/pedidos/${id}/cobro-qr`, { importe, comensal, lineas }),
+      post<CobroQr>(`/api/pedidos/${id}/cobro-qr`, { importe, comensal, lineas }),
     estadoCobroQr: (id: number, cobro: number) =>
       get<{
         pagoId: number;

@@ -1,0 +1,122 @@
+// The window's one order in progress. It outlives screens, reloads and a killed window.
+import { useSyncExternalStore } from 'react';
+import { abrirCopiaFirme, type CopiaFirme } from './copiaFirme.ts';
+import { crearClaveDeEnvio, idAleatorio } from './idempotencia.ts';
+import { type PedidoEnCurso, pedidoEnBlanco, pedidoNuevo, pedidoTieneLineas } from './pedidoEnCurso.ts';
+
+const CLAVE = 'tavol_pedido_en_curso';
+const CLAVE_SELLO = 'tavol_pedido_en_curso_sello';
+
+type Deposito = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+
+export function leerPedidoGuardado(deposito?: Deposito): PedidoEnCurso {
+  try {
+    return leerPedido(deposito?.getItem(CLAVE));
+  } catch {
+    return pedidoNuevo();
+  }
+}
+
+function leerPedido(texto: string | null | undefined): PedidoEnCurso {
+  const leido = JSON.parse(texto ?? 'null') as Partial<PedidoEnCurso> | null;
+  if (!leido || !Array.isArray(leido.items) || !Array.isArray(leido.extras)) return pedidoNuevo();
+  return {
+    ...pedidoNuevo(),
+    ...leido,
+    alergias: Array.isArray(leido.alergias) ? leido.alergias : [],
+    envio: leido.envio || idAleatorio(),
+    items: leido.items.filter((linea) => linea?.producto?.id && linea.lineaId && linea.cantidad > 0),
+  };
+}
+
+export function crearAlmacenPedido(deposito?: Deposito, copia?: CopiaFirme) {
+  let pedido = leerPedidoGuardado(deposito);
+  let sello = leerSello(deposito);
+  let enviando = false;
+  let tocado = false;
+  const oyentes = new Set<() => void>();
+  const avisar = () => {
+    for (const oyente of [...oyentes]) oyente();
+  };
+
+  function guardar(): void {
+    const texto = pedidoEnBlanco(pedido) ? null : JSON.stringify(pedido);
+    sello = Math.max(Date.now(), sello + 1);
+    copia?.guardar({ sello, texto });
+    try {
+      if (texto === null) deposito?.removeItem(CLAVE);
+      else deposito?.setItem(CLAVE, texto);
+      deposito?.setItem(CLAVE_SELLO, String(sello));
+    } catch {
+      // The order in memory stays right.
+    }
+  }
+
+  function poner(cambio: PedidoEnCurso | ((antes: PedidoEnCurso) => PedidoEnCurso)): void {
+    let nuevo = typeof cambio === 'function' ? cambio(pedido) : cambio;
+    if (nuevo === pedido) return;
+    if (nuevo.descuentoPersonal && !pedidoTieneLineas(nuevo)) nuevo = { ...nuevo, descuentoPersonal: false };
+    if (!nuevo.envio && !pedidoEnBlanco(nuevo)) nuevo = { ...nuevo, envio: idAleatorio() };
+    pedido = nuevo;
+    tocado = true;
+    guardar();
+    avisar();
+  }
+
+  /** Takes the copy when it is later than what local storage had time to write. */
+  async function recuperar(): Promise<void> {
+    const ultima = await copia?.leer();
+    if (!ultima || ultima.sello <= sello || tocado) return;
+    sello = ultima.sello;
+    pedido = leerPedidoGuardado({ getItem: () => ultima.texto, setItem() {}, removeItem() {} });
+    guardar();
+    avisar();
+  }
+
+  return {
+    leer: () => pedido,
+    poner,
+    vaciar: () => poner(pedidoNuevo()),
+    suscribir(alCambiar: () => void): () => void {
+      oyentes.add(alCambiar);
+      return () => oyentes.delete(alCambiar);
+    },
+    enviando: () => enviando,
+    ponerEnviando(valor: unknown): void {
+      enviando = Boolean(valor);
+      avisar();
+    },
+    recuperado: recuperar(),
+  };
+}
+
+function leerSello(deposito?: Deposito): number {
+  try {
+    return Number(deposito?.getItem(CLAVE_SELLO)) || 0;
+  } catch {
+    return 0;
+  }
+}
+
+function localStorageSiHay(): Storage | undefined {
+  try {
+    return globalThis.localStorage;
+  } catch {
+    return undefined;
+  }
+}
+
+export const almacenPedido = crearAlmacenPedido(localStorageSiHay(), abrirCopiaFirme(CLAVE));
+
+export const clavePedido = crearClaveDeEnvio({
+  leer: () => almacenPedido.leer().envio ?? '',
+  renovar: () => almacenPedido.poner(({ intento: _, ...pedido }) => ({ ...pedido, envio: idAleatorio() })),
+});
+
+/** The order in progress, and whether it is being sent. */
+export function usarPedidoEnCurso(): { pedido: PedidoEnCurso; enviando: boolean } {
+  return {
+    pedido: useSyncExternalStore(almacenPedido.suscribir, almacenPedido.leer),
+    enviando: useSyncExternalStore(almacenPedido.suscribir, almacenPedido.enviando),
+  };
+}

@@ -1,0 +1,108 @@
+// What the customer display of this till is told. Nothing here ever fails: a sale does not wait for a display.
+import { partesDeNota } from '../../comun/notas.ts';
+import type { VentaPantalla } from '../../comun/tipos/pantallaCliente.ts';
+import type { MetodoPago } from '../../comun/tipos/pedido.ts';
+import { canalActual } from './baseApi.ts';
+import { type ClienteApi, clienteApiDeFondo } from './clienteApi.ts';
+import type { LineaEnCurso, PedidoEnCurso } from './pedidoEnCurso.ts';
+import { precioLinea, type Totales } from './totalesPedido.ts';
+
+const PLIEGUE_MS = 120;
+
+const linea = (nombre: string, cantidad: number, precio: number, detalles?: string[]) => ({
+  nombre,
+  cantidad,
+  precio,
+  importe: precio * cantidad,
+  ...(detalles && { detalles }),
+});
+
+const lineaDePedido = (item: LineaEnCurso) =>
+  linea(item.producto.nombre, item.cantidad, precioLinea(item), [
+    ...new Set([...(item.menu?.textos ?? []), ...partesDeNota(item.nota)]),
+  ]);
+
+export function ventaParaPantalla(
+  pedido: PedidoEnCurso,
+  totales: Totales,
+  cargos: readonly { concepto: string; importe: number }[] = [],
+  paraRecoger = false,
+): VentaPantalla {
+  return {
+    tipo: paraRecoger ? 'llevar' : 'local',
+    mesa: (!paraRecoger && pedido.mesaNumero.trim()) || null,
+    lineas: [
+      ...pedido.items.map(lineaDePedido),
+      ...[...pedido.extras, ...cargos].map(({ concepto, importe }) => linea(concepto, 1, importe)),
+    ],
+    ...(totales.descuento > 0 && {
+      descuentos: [{ concepto: 'Consumo personal -40 %', importe: totales.descuento }],
+    }),
+    subtotal: Math.round(totales.base),
+    iva: Math.round(totales.iva),
+    total: Math.round(totales.total),
+  };
+}
+
+export const VENTA_VACIA: VentaPantalla = {
+  tipo: 'local',
+  mesa: null,
+  lineas: [],
+  subtotal: 0,
+  iva: 0,
+  total: 0,
+};
+
+export const fueraDeKiosco = (): boolean => canalActual() !== 'kiosco';
+
+type Llamadas = Pick<
+  ClienteApi,
+  'pantallaClienteVenta' | 'pantallaClienteCobro' | 'pantallaClienteGracias' | 'pantallaClienteCancelar'
+>;
+
+export interface CobroEnPantalla {
+  pedidoId?: number | null;
+  /** Cents; counts while there is no order yet. */
+  total?: number | null;
+  metodo?: MetodoPago | null;
+  entregado?: number | null;
+}
+
+export function crearPantallaCliente(api: Llamadas, activa: () => boolean) {
+  let pendiente: ReturnType<typeof setTimeout> | undefined;
+  let ultima: string | undefined;
+
+  /** After a payment the same sale is news again. */
+  const llamar = (llamada: () => Promise<unknown>): void => {
+    ultima = undefined;
+    llamada().catch(() => {});
+  };
+
+  return {
+    enviarVentaPantalla(venta: VentaPantalla): void {
+      if (!activa()) return;
+      const texto = JSON.stringify(venta);
+      clearTimeout(pendiente);
+      pendiente = setTimeout(() => {
+        if (texto === ultima) return;
+        ultima = texto;
+        api.pantallaClienteVenta(venta).catch(() => {});
+      }, PLIEGUE_MS);
+    },
+    enviarCobroPantalla({ pedidoId, total, metodo, entregado }: CobroEnPantalla): void {
+      if (!activa() || (!pedidoId && typeof total !== 'number')) return;
+      llamar(() =>
+        api.pantallaClienteCobro({ ...(pedidoId ? { pedido_id: pedidoId } : { total }), metodo, entregado }),
+      );
+    },
+    enviarGraciasPantalla(pedidoId: number | null | undefined, cambio?: number | null): void {
+      if (activa() && pedidoId) llamar(() => api.pantallaClienteGracias({ pedido_id: pedidoId, cambio }));
+    },
+    cancelarPantalla(): void {
+      if (activa()) llamar(() => api.pantallaClienteCancelar());
+    },
+  };
+}
+
+export const { enviarVentaPantalla, enviarCobroPantalla, enviarGraciasPantalla, cancelarPantalla } =
+  crearPantallaCliente(clienteApiDeFondo, fueraDeKiosco);
