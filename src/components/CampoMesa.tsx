@@ -1,0 +1,44 @@
+import { Armchair } from 'lucide-react';
+import { codigoMesa, mesasLibres, usarMesasAbiertas, usarZonasMesas } from '../utils/mesas.ts';
+import estilos from './CampoMesa.module.css';
+import { SelectorTactil } from './SelectorTactil.tsx';
+
+interface PropsDeCampo {
+  /** Table code; empty for none. */
+  valor: string | null | undefined;
+  onChange(codigo: string): void;
+  /** The order being edited: its own table stays on offer. */
+  ignorarPedidoId?: number | null;
+  placeholder?: string;
+  disabled?: boolean;
+}
+
+/** The free tables, by zone. */
+export function CampoMesa({
+  valor,
+  onChange,
+  ignorarPedidoId = null,
+  placeholder = 'Mesa (opcional)',
+  disabled = false,
+}: PropsDeCampo) {
+  const zonas = mesasLibres(usarZonasMesas(), usarMesasAbiertas(), ignorarPedidoId);
+  const actual = codigoMesa(valor);
+  const suelta = actual !== '' && !zonas.some(({ mesas }) => mesas.includes(actual));
+  const opcion = (codigo: string) => ({ value: codigo, label: codigo });
+  return (
+    <SelectorTactil
+      rejilla
+      ariaLabel="Mesa"
+      className={actual ? '' : (estilos.vacio ?? '')}
+      {...(actual && { icono: Armchair })}
+      disabled={disabled}
+      value={actual}
+      onChange={onChange}
+      opciones={[
+        { value: '', label: placeholder, clase: estilos.ninguna ?? '' },
+        ...(suelta ? [opcion(actual)] : []),
+        ...zonas.flatMap(({ titulo, mesas }) => [{ cabecera: titulo }, ...mesas.map(opcion)]),
+      ]}
+    />
+  );
+}

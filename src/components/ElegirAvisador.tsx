@@ -1,0 +1,49 @@
+import { formatoEuros } from '../../comun/dinero.ts';
+import { type AvisadoresDelLocal, listaAvisadores, numeroDePedido } from '../utils/avisadores.ts';
+import { Boton } from './Boton.tsx';
+import { Modal } from './Modal.tsx';
+import { SelectorTactil } from './SelectorTactil.tsx';
+
+interface PropsDeElegir {
+  avisadores: AvisadoresDelLocal;
+  /** The order being edited: it does not hold its own pager against itself. */
+  pedidoId?: number | null;
+  /** Null: without a pager. */
+  onElegir(avisador: number | null): unknown;
+  onCancelar(): void;
+}
+
+export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancelar }: PropsDeElegir) {
+  const numeros = listaAvisadores(avisadores, pedidoId).map(({ numero, ocupado }) => ({
+    value: String(numero),
+    label: ocupado
+      ? [numero, `pedido #${numeroDePedido(ocupado)}`, importeDe(ocupado.total)].filter(Boolean).join(' · ')
+      : String(numero),
+    disabled: ocupado !== undefined,
+  }));
+  return (
+    <Modal
+      titulo="¿Qué avisador lleva el pedido?"
+      etiqueta="Elegir avisador"
+      arriba
+      alCerrar={onCancelar}
+      pie={
+        <Boton tecla onClick={onCancelar}>
+          Cancelar
+        </Boton>
+      }
+    >
+      <SelectorTactil
+        rejilla
+        autoAbrir
+        ariaLabel="Avisador del pedido"
+        textoVacio="Elige el avisador"
+        value={null}
+        opciones={[{ value: '', label: 'Sin avisador' }, ...numeros]}
+        onChange={(valor) => onElegir(valor ? Number(valor) : null)}
+      />
+    </Modal>
+  );
+}
+
+const importeDe = (total: unknown): string => (typeof total === 'number' ? formatoEuros(total) : '');
