@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { IdPantalla } from '../../comun/tipos/sesion.ts';
+import { NuevoPedidoScreen } from './Venta/NuevoPedidoScreen.tsx';
 
 export interface PropsDePantalla {
   /** The table chosen on the tables screen for a new order; empty without one. */
@@ -9,4 +10,6 @@ export interface PropsDePantalla {
 }
 
 /** The screen that the shell mounts for each id; the sidebar shows the ids that have one. */
-export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsDePantalla>>>> = {};
+export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsDePantalla>>>> = {
+  'nuevo-pedido': NuevoPedidoScreen,
+};

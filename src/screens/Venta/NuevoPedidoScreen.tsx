@@ -1,0 +1,416 @@
+import { UserRound } from 'lucide-react';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import type { CuentaAbierta, TipoInvitacion } from '../../../comun/tipos/pedido.ts';
+import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
+import { Banda } from '../../components/Banda.tsx';
+import { Boton } from '../../components/Boton.tsx';
+import { Buscador } from '../../components/Buscador.tsx';
+import { CarruselOpciones } from '../../components/CarruselOpciones.tsx';
+import { ElegirAvisador } from '../../components/ElegirAvisador.tsx';
+import { ModalArticuloLibre } from '../../components/ModalArticuloLibre.tsx';
+import { ModalCobro } from '../../components/ModalCobro.tsx';
+import { ModalConsumoPersonal } from '../../components/ModalConsumoPersonal.tsx';
+import { usarAjustes } from '../../utils/ajustes.ts';
+import { almacenPedido, usarPedidoEnCurso } from '../../utils/almacenPedido.ts';
+import { sePuedeVender } from '../../utils/carpetasProductos.ts';
+import { tieneOpciones } from '../../utils/carrusel.ts';
+import { clases } from '../../utils/clases.ts';
+import { conciliarConCarta } from '../../utils/conciliarConCarta.ts';
+import { mensajeDeError } from '../../utils/errores.ts';
+import { avisosAlergiaCliente } from '../../utils/ingredientes.ts';
+import { usarOpcionApp } from '../../utils/opcionesApp.ts';
+import { enviarVentaPantalla, VENTA_VACIA, ventaParaPantalla } from '../../utils/pantallaCliente.ts';
+import {
+  anadirConOpciones,
+  anadirExtra,
+  anadirLibre,
+  anadirProducto,
+  cambiarEleccion,
+  cambiarLinea,
+  invitarLinea,
+  type PedidoEnCurso,
+  pedidoNuevo,
+  pedidoTieneLineas,
+  quitarExtra,
+  quitarLinea,
+  sumarUnidades,
+} from '../../utils/pedidoEnCurso.ts';
+import { olvidarPines, pedirPinInvitacion } from '../../utils/pinesDeInvitacion.ts';
+import { preguntar as preguntarAntes } from '../../utils/preguntar.ts';
+import { calcularTotales } from '../../utils/totalesPedido.ts';
+import { usarDatos } from '../../utils/usarDatos.ts';
+import { usarUltima } from '../../utils/usarUltima.ts';
+import type { PropsDePantalla } from '../pantallas.ts';
+import { CartaDeVenta } from './CartaDeVenta.tsx';
+import { cuentaDeDestino, esParaRecoger } from './cuerpoDePedido.ts';
+import { ElegirCamarero } from './ElegirCamarero.tsx';
+import estilos from './NuevoPedidoScreen.module.css';
+import { PanelPedido } from './PanelPedido.tsx';
+import { usarCamarero } from './usarCamarero.ts';
+import { usarCarta } from './usarCarta.ts';
+import { usarEnvio } from './usarEnvio.ts';
+
+const IVA_POR_DEFECTO = 10;
+const SIN_AVISADORES = { en_uso: [] };
+const SIN_CUENTAS: readonly CuentaAbierta[] = [];
+
+const { poner } = almacenPedido;
+const ponerCampo =
+  <C extends keyof PedidoEnCurso>(campo: C) =>
+  (valor: PedidoEnCurso[C]) =>
+    poner((pedido) => ({ ...pedido, [campo]: valor }));
+
+/** What is being asked about a product or a line, one thing at a time. */
+type Dialogo =
+  | { tipo: 'camarero'; producto?: ProductoCompleto }
+  | { tipo: 'opciones'; producto: ProductoCompleto }
+  | { tipo: 'libre'; producto: ProductoCompleto }
+  | { tipo: 'editar' | 'consumo'; lineaId: string };
+
+export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
+  const { pedido, enviando } = usarPedidoEnCurso();
+  const [familiaAbierta, abrirFamilia] = useState<number | null>(null);
+  const [busqueda, buscar] = useState('');
+  const [mal, ponerMal] = useState('');
+  const [bien, ponerBien] = useState('');
+  const [dialogo, preguntar] = useState<Dialogo | null>(null);
+  const { camareros, camarero, camareroId, elegir } = usarCamarero();
+  const carta = usarCarta((productos) => {
+    const { pedido: alDia, avisos } = conciliarConCarta(almacenPedido.leer(), productos);
+    poner(alDia);
+    if (avisos.length) ponerMal(avisos.join(' '));
+  }, ponerMal);
+  const cargos = usarDatos((api) => api.getCargos(), { ambitos: ['cargos'] }).datos;
+  const deAvisadores = usarDatos((api) => api.getAvisadores(), {
+    eventos: ['pedido:nuevo', 'pedido:actualizado', 'pedido:eliminado'],
+  });
+  const avisadores = deAvisadores.datos ?? SIN_AVISADORES;
+  const cuentas = usarDatos((api) => api.getCuentasAbiertas());
+  const mostrarAvisador = usarOpcionApp('app_mostrar_avisador');
+  const [mesaPendiente, ponerMesaPendiente] = usarMesaInicial(mesaInicial);
+
+  const paraRecoger = esParaRecoger(pedido);
+  const conLineas = pedidoTieneLineas(pedido);
+  const cargosAuto = useMemo(
+    () =>
+      paraRecoger && conLineas
+        ? (cargos ?? []).filter(({ tipos, importe }) => tipos.includes('recogida') && importe > 0)
+        : [],
+    [cargos, paraRecoger, conLineas],
+  );
+  const ivaPorDefecto = leerIva(usarAjustes().iva_porcentaje);
+  const totales = useMemo(
+    () =>
+      calcularTotales(
+        pedido.items,
+        ivaPorDefecto,
+        [...pedido.extras, ...cargosAuto],
+        pedido.descuentoPersonal,
+      ),
+    [pedido, ivaPorDefecto, cargosAuto],
+  );
+  const avisosAlergia = useMemo(
+    () =>
+      avisosAlergiaCliente(
+        pedido.items.map(({ producto }) => producto),
+        pedido.alergias,
+      ),
+    [pedido],
+  );
+
+  useEffect(() => {
+    enviarVentaPantalla(ventaParaPantalla(pedido, totales, cargosAuto, paraRecoger));
+  }, [pedido, totales, cargosAuto, paraRecoger]);
+  useEffect(() => () => enviarVentaPantalla(VENTA_VACIA), []);
+
+  useEffect(() => {
+    const cuenta = cuentaDeDestino(pedido);
+    if (cuenta !== null && cuentas.datos && !cuentas.datos.some(({ id }) => id === cuenta)) {
+      ponerCampo('destino')('normal');
+    }
+  }, [pedido, cuentas.datos]);
+
+  function alTerminar(sigue: boolean) {
+    ponerMesaPendiente('');
+    if (!sigue) {
+      abrirFamilia(null);
+      buscar('');
+    }
+    void carta.recargar();
+    void cuentas.recargar();
+  }
+
+  const envio = usarEnvio({
+    camareroId,
+    mostrarAvisador,
+    avisadores,
+    total: totales.total,
+    mensajes: {
+      bien: ponerBien,
+      mal: ponerMal,
+      limpiar() {
+        ponerMal('');
+        ponerBien('');
+      },
+    },
+    alTerminar,
+    alFallar: deAvisadores.recargar,
+  });
+
+  function anadir(producto: ProductoCompleto) {
+    if (producto.precio_libre) preguntar({ tipo: 'libre', producto });
+    else if (tieneOpciones(producto)) preguntar({ tipo: 'opciones', producto });
+    else poner(anadirProducto(producto));
+  }
+
+  function tocarProducto(producto: ProductoCompleto) {
+    if (!producto.disponible) return;
+    const faltaCamarero = camareros.length > 0 && !camarero && cuentaDeDestino(almacenPedido.leer()) === null;
+    if (faltaCamarero) preguntar({ tipo: 'camarero', producto });
+    else anadir(producto);
+  }
+
+  /** A family of a single product is that product. */
+  function tocarFamilia(id: number) {
+    const suyos = carta.productos.filter(({ categoria_id }) => categoria_id === id);
+    const [unico] = suyos;
+    if (unico && suyos.length === 1 && sePuedeVender(unico, carta.inventarioHabilitado)) tocarProducto(unico);
+    else abrirFamilia(id);
+  }
+
+  async function invitar(lineaId: string, tipo: TipoInvitacion | undefined) {
+    try {
+      if (tipo) await pedirPinInvitacion(tipo);
+      poner(invitarLinea(lineaId, tipo));
+    } catch (error) {
+      ponerMal(mensajeDeError(error));
+    }
+  }
+
+  async function cancelar() {
+    const seguro = await preguntarAntes({
+      titulo: '¿Cancelar el pedido en curso?',
+      texto: 'Se perderán los productos añadidos.',
+      seguir: 'Cancelar el pedido',
+      volver: 'Volver',
+    });
+    if (!seguro) return;
+    olvidarPines();
+    poner(pedidoNuevo());
+    ponerMesaPendiente('');
+    abrirFamilia(null);
+    buscar('');
+  }
+
+  // The wall is drawn again only when it changes: a touch on it has to reach the paper at once.
+  const acciones = usarAccionesFijas({ tocarProducto, tocarFamilia });
+  const cerrar = () => preguntar(null);
+  const linea =
+    dialogo && 'lineaId' in dialogo && pedido.items.find(({ lineaId }) => lineaId === dialogo.lineaId);
+
+  return (
+    <section className={estilos.venta}>
+      <div className={estilos.carta}>
+        {mal && (
+          <Banda tipo="mal" alCerrar={() => ponerMal('')}>
+            {mal}
+          </Banda>
+        )}
+        {bien && (
+          <Banda tipo="bien" alCerrar={() => ponerBien('')}>
+            {bien}
+          </Banda>
+        )}
+        {mesaPendiente && mesaPendiente !== pedido.mesaNumero && (
+          <Banda
+            tipo="ojo"
+            acciones={
+              <>
+                <Boton
+                  onClick={() => {
+                    poner((antes) => ({ ...antes, mesaNumero: mesaPendiente, destino: 'normal' }));
+                    ponerMesaPendiente('');
+                  }}
+                >
+                  Pasarlo a la mesa {mesaPendiente}
+                </Boton>
+                <Boton onClick={() => ponerMesaPendiente('')}>Dejarlo como está</Boton>
+              </>
+            }
+          >
+            Tienes un pedido sin terminar{pedido.mesaNumero && ` de la mesa ${pedido.mesaNumero}`}. Está a la
+            derecha.
+          </Banda>
+        )}
+        <div className={estilos.barra}>
+          {camareros.length > 0 && (
+            <Boton
+              icono={UserRound}
+              className={clases(!camarero && estilos.sinCamarero)}
+              title="Cambiar de camarero"
+              aria-label={camarero ? `Camarero: ${camarero.nombre}. Tocar para cambiar` : 'Elegir camarero'}
+              onClick={() => preguntar({ tipo: 'camarero' })}
+            >
+              {camarero?.nombre ?? 'Elegir camarero'}
+            </Boton>
+          )}
+          <Buscador
+            className={estilos.busca ?? ''}
+            value={busqueda}
+            alCambiar={buscar}
+            placeholder="Buscar productos…"
+          />
+        </div>
+        <CartaDeVenta
+          familias={carta.familias}
+          productos={carta.productos}
+          cargando={carta.cargando}
+          inventarioHabilitado={carta.inventarioHabilitado}
+          busqueda={busqueda}
+          familiaAbierta={familiaAbierta}
+          onBuscar={buscar}
+          onAbrirFamilia={abrirFamilia}
+          {...acciones}
+        />
+      </div>
+
+      <PanelPedido
+        pedido={pedido}
+        avisadores={avisadores}
+        mostrarAvisador={mostrarAvisador}
+        cargosAuto={cargosAuto}
+        avisosAlergia={avisosAlergia}
+        cuentasAbiertas={cuentas.datos ?? SIN_CUENTAS}
+        totales={totales}
+        submitting={enviando}
+        onDestinoChange={ponerCampo('destino')}
+        onCumpleanosNombreChange={ponerCampo('cumpleanosNombre')}
+        onMesaNumeroChange={ponerCampo('mesaNumero')}
+        onAvisadorChange={ponerCampo('avisador')}
+        onAlergiasChange={ponerCampo('alergias')}
+        onIncrement={(lineaId) => poner(sumarUnidades(lineaId, 1))}
+        onDecrement={(lineaId) => poner(sumarUnidades(lineaId, -1))}
+        onRemove={(lineaId) => poner(quitarLinea(lineaId))}
+        onSetNota={(lineaId, nota) => poner(cambiarLinea(lineaId, { nota }))}
+        onEditarMenu={(lineaId) => preguntar({ tipo: 'editar', lineaId })}
+        onInvitar={invitar}
+        onConsumoPersonal={(lineaId) => preguntar({ tipo: 'consumo', lineaId })}
+        onAddExtra={(concepto, importe) => poner(anadirExtra(concepto, importe))}
+        onRemoveExtra={(id) => poner(quitarExtra(id))}
+        onQuitarDescuento={() => ponerCampo('descuentoPersonal')(false)}
+        onCancelar={cancelar}
+        onGuardar={() => envio.enviar(false)}
+        onCobrar={() => envio.enviar(true)}
+      />
+
+      {dialogo?.tipo === 'camarero' && (
+        <ElegirCamarero
+          titulo={
+            dialogo.producto
+              ? '¿Quién eres? Se queda guardado'
+              : camarero
+                ? 'Cambiar de camarero'
+                : '¿Quién eres?'
+          }
+          camareros={camareros}
+          elegido={camareroId}
+          onElegir={(id) => {
+            elegir(id);
+            cerrar();
+            if (dialogo.producto) anadir(dialogo.producto);
+          }}
+          onCancelar={cerrar}
+        />
+      )}
+      {dialogo?.tipo === 'opciones' && (
+        <CarruselOpciones
+          producto={dialogo.producto}
+          conSinCambios
+          onConfirmar={(eleccion) => {
+            cerrar();
+            poner(anadirConOpciones(dialogo.producto, eleccion));
+          }}
+          onCancelar={cerrar}
+        />
+      )}
+      {dialogo?.tipo === 'editar' && linea && linea.menu && (
+        <CarruselOpciones
+          producto={linea.producto}
+          titulo="Guardar cambios"
+          inicial={{ ...linea.menu, nota: linea.nota, invitacion: linea.invitacion }}
+          onConfirmar={(eleccion) => {
+            cerrar();
+            poner(cambiarEleccion(linea.lineaId, eleccion));
+          }}
+          onCancelar={cerrar}
+        />
+      )}
+      {dialogo?.tipo === 'libre' && (
+        <ModalArticuloLibre
+          producto={dialogo.producto}
+          onConfirmar={({ texto, precio }) => {
+            cerrar();
+            poner(anadirLibre(dialogo.producto, texto, precio));
+          }}
+          onCancelar={cerrar}
+        />
+      )}
+      {dialogo?.tipo === 'consumo' && linea && (
+        <ModalConsumoPersonal
+          producto={linea.producto.nombre}
+          conDescuento={pedido.descuentoPersonal}
+          onCoste0={() => {
+            cerrar();
+            void invitar(linea.lineaId, 'consumo_personal');
+          }}
+          onDescuento={(activo) => {
+            cerrar();
+            ponerCampo('descuentoPersonal')(activo);
+          }}
+          onCancelar={cerrar}
+        />
+      )}
+      {envio.pregunta && (
+        <ElegirAvisador
+          avisadores={envio.pregunta.avisadores}
+          onElegir={envio.responder}
+          onCancelar={envio.cerrarPregunta}
+        />
+      )}
+      {envio.cobro && <ModalCobro cobroPendiente={envio.cobro} onClose={envio.cerrarCobro} />}
+    </section>
+  );
+}
+
+function leerIva(valor: string | undefined): number {
+  const iva = Number.parseFloat(valor ?? '');
+  return iva >= 0 ? iva : IVA_POR_DEFECTO;
+}
+
+/** Puts the order on the table it was started for; the table waits when another order is unfinished. */
+function usarMesaInicial(mesaInicial: string) {
+  const [pendiente, ponerPendiente] = useState('');
+  useEffect(() => {
+    if (!mesaInicial) return;
+    const pedido = almacenPedido.leer();
+    if (!pedidoTieneLineas(pedido)) {
+      poner({ ...pedido, mesaNumero: mesaInicial, destino: 'normal' });
+      ponerPendiente('');
+    } else ponerPendiente(pedido.mesaNumero === mesaInicial ? '' : mesaInicial);
+  }, [mesaInicial]);
+  return [pendiente, ponerPendiente] as const;
+}
+
+interface AccionesDeCarta {
+  tocarProducto(producto: ProductoCompleto): void;
+  tocarFamilia(id: number): void;
+}
+
+/** Functions that never change, calling the latest ones. */
+function usarAccionesFijas(acciones: AccionesDeCarta) {
+  const ultimas = usarUltima(acciones);
+  return useRef({
+    onProducto: (producto: ProductoCompleto) => ultimas.current.tocarProducto(producto),
+    onFamilia: (id: number) => ultimas.current.tocarFamilia(id),
+  }).current;
+}

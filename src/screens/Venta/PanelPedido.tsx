@@ -1,0 +1,281 @@
+import { BellRing, Info, ShoppingCart, TriangleAlert, X } from 'lucide-react';
+import { useState } from 'react';
+import { formatoEuros } from '../../../comun/dinero.ts';
+import type { Cargo } from '../../../comun/tipos/cargo.ts';
+import type { AvisoAlergenos, CuentaAbierta } from '../../../comun/tipos/pedido.ts';
+import { Boton } from '../../components/Boton.tsx';
+import { Entrada } from '../../components/Campo.tsx';
+import { CampoAlergias } from '../../components/CampoAlergias.tsx';
+import { CampoMesa } from '../../components/CampoMesa.tsx';
+import { Cifra } from '../../components/Cifra.tsx';
+import { type AccionesDeLinea, LineaPedido } from '../../components/LineaPedido.tsx';
+import { SelectorTactil } from '../../components/SelectorTactil.tsx';
+import { Vacio } from '../../components/Vacio.tsx';
+import { type AvisadoresDelLocal, numeroDePedido } from '../../utils/avisadores.ts';
+import { clases } from '../../utils/clases.ts';
+import { type LineaEnCurso, type PedidoEnCurso, pedidoTieneLineas } from '../../utils/pedidoEnCurso.ts';
+import type { Totales } from '../../utils/totalesPedido.ts';
+import { cuentaDeDestino, esCumpleanos, esParaRecoger, esPedidoNormal } from './cuerpoDePedido.ts';
+import { FormularioExtra } from './FormularioExtra.tsx';
+import estilos from './PanelPedido.module.css';
+
+interface PropsDePanel extends AccionesDeLinea {
+  pedido: PedidoEnCurso;
+  avisadores: AvisadoresDelLocal;
+  mostrarAvisador?: boolean;
+  /** The automatic charges that apply. */
+  cargosAuto: readonly Cargo[];
+  avisosAlergia: readonly AvisoAlergenos[];
+  cuentasAbiertas: readonly CuentaAbierta[];
+  totales: Totales;
+  submitting: boolean;
+  onDestinoChange(destino: string): void;
+  onCumpleanosNombreChange(nombre: string): void;
+  onMesaNumeroChange(codigo: string): void;
+  onAvisadorChange(avisador: number | null): void;
+  onAlergiasChange(alergias: string[]): void;
+  onAddExtra(concepto: string, importe: number): void;
+  onRemoveExtra(id: string): void;
+  onQuitarDescuento(): void;
+  onCancelar(): void;
+  onGuardar(): unknown;
+  onCobrar(): unknown;
+}
+
+/** The paper on which the order is written down. It changes nothing by itself. */
+export function PanelPedido(props: PropsDePanel) {
+  const { pedido } = props;
+  return (
+    <aside className={estilos.papel} aria-label={tituloDe(pedido)}>
+      <Cabeza {...props} />
+      <Lineas {...props} />
+      <Visor {...props} />
+    </aside>
+  );
+}
+
+function tituloDe(pedido: PedidoEnCurso): string {
+  if (esCumpleanos(pedido)) return 'Cuenta de cumpleaños';
+  if (esParaRecoger(pedido)) return 'Pedido para recoger';
+  return cuentaDeDestino(pedido) === null ? 'Pedido en curso' : 'Añadir a cuenta abierta';
+}
+
+const nombreDeCuenta = ({ id, numero_dia, evento_nombre, mesa_numero }: CuentaAbierta): string =>
+  `Añadir a: Cumpleaños${evento_nombre ? ` de ${evento_nombre}` : ''} · #${numero_dia ?? id}${
+    mesa_numero ? ` · mesa ${mesa_numero}` : ''
+  }`;
+
+function Cabeza(props: PropsDePanel) {
+  const { pedido, cuentasAbiertas, avisosAlergia, avisadores, mostrarAvisador = true } = props;
+  const cumpleanos = esCumpleanos(pedido);
+  const conCuenta = cuentaDeDestino(pedido) !== null;
+  const conAvisador = mostrarAvisador && esPedidoNormal(pedido) && avisadores.cantidad !== 0;
+  const enUso = avisadores.en_uso.find(({ avisador }) => avisador === pedido.avisador);
+  const fueraDeRango = Boolean(
+    avisadores.cantidad && pedido.avisador && pedido.avisador > avisadores.cantidad,
+  );
+  return (
+    <div className={estilos.cabeza}>
+      <div className={estilos.dos}>
+        <h2>{tituloDe(pedido)}</h2>
+        <SelectorTactil
+          ariaLabel="Destino del pedido"
+          value={pedido.destino}
+          onChange={props.onDestinoChange}
+          anchoMinimo={340}
+          opciones={[
+            { value: 'normal', label: 'Pedido normal' },
+            { value: 'recogida', label: 'Pedido para recoger en el local' },
+            { value: 'cumpleanos', label: '🎂 Abrir cuenta de cumpleaños' },
+            ...cuentasAbiertas.map((cuenta) => ({
+              value: `cuenta:${cuenta.id}`,
+              label: nombreDeCuenta(cuenta),
+            })),
+          ]}
+        />
+      </div>
+      {cumpleanos && (
+        <Entrada
+          value={pedido.cumpleanosNombre}
+          maxLength={80}
+          placeholder="Nombre del cumpleaños (opcional)"
+          aria-label="Nombre del cumpleaños"
+          onChange={(evento) => props.onCumpleanosNombreChange(evento.target.value)}
+        />
+      )}
+      {!conCuenta && !esParaRecoger(pedido) && (
+        <div className={clases(conAvisador && estilos.dos)}>
+          <CampoMesa valor={pedido.mesaNumero} onChange={props.onMesaNumeroChange} />
+          {conAvisador && (
+            <div className={estilos.avisador}>
+              <BellRing aria-hidden />
+              <Entrada
+                value={pedido.avisador ?? ''}
+                inputMode="numeric"
+                placeholder="Avisador nº"
+                aria-label="Número del avisador (para que recojan el pedido en la barra)"
+                error={Boolean(enUso) || fueraDeRango}
+                onChange={(evento) => props.onAvisadorChange(avisadorDeTexto(evento.target.value))}
+              />
+            </div>
+          )}
+        </div>
+      )}
+      {conAvisador && enUso && (
+        <p className={estilos.fallo}>
+          El avisador {enUso.avisador} ya está en uso (pedido #{numeroDePedido(enUso)}).
+        </p>
+      )}
+      {!conCuenta && <CampoAlergias valor={pedido.alergias} onChange={props.onAlergiasChange} />}
+      {conAvisador && fueraDeRango && (
+        <p className={estilos.fallo}>Solo hay {avisadores.cantidad} avisadores.</p>
+      )}
+      {cumpleanos && (
+        <p className={estilos.ayuda}>
+          <Info aria-hidden />
+          La cuenta queda abierta: ve añadiendo productos a medida que los pidan y cóbrala al final desde
+          Pedidos.
+        </p>
+      )}
+      {avisosAlergia.length > 0 && (
+        <div className={estilos.alergia} role="alert">
+          <TriangleAlert aria-hidden />
+          <span>
+            Cuidado, alergia del cliente:
+            {avisosAlergia.map(({ producto_id, producto, alergenos }) => (
+              <div key={producto_id}>
+                {producto} contiene {alergenos.join(', ')}
+              </div>
+            ))}
+          </span>
+        </div>
+      )}
+    </div>
+  );
+}
+
+const avisadorDeTexto = (texto: string): number | null =>
+  Number(texto.replace(/\D/g, '').slice(0, 3)) || null;
+
+function Lineas(props: PropsDePanel) {
+  const { pedido, cargosAuto, avisosAlergia } = props;
+  const [activa, activar] = usarLineaActiva(pedido.items);
+  return (
+    <div className={estilos.lineas}>
+      {!pedidoTieneLineas(pedido) && (
+        <Vacio icono={ShoppingCart} className={estilos.vacio}>
+          {esCumpleanos(pedido)
+            ? 'Puedes abrir la cuenta vacía o tocar productos para añadirlos'
+            : 'Toca un producto para añadirlo al pedido'}
+        </Vacio>
+      )}
+      <ul>
+        {pedido.items.map((item) => (
+          <LineaPedido
+            key={item.lineaId}
+            {...props}
+            item={item}
+            activa={item.lineaId === activa}
+            onActivar={activar}
+            alergiaCliente={
+              avisosAlergia.find(({ producto }) => producto === item.producto.nombre)?.alergenos
+            }
+            descuentoPersonal={pedido.descuentoPersonal}
+          />
+        ))}
+        {pedidoTieneLineas(pedido) &&
+          cargosAuto.map(({ id, concepto, importe }) => (
+            <li key={id} className={estilos.cargo}>
+              <span>{concepto}</span>
+              <b>{formatoEuros(importe)}</b>
+            </li>
+          ))}
+        {pedido.extras.map(({ id, concepto, importe }) => (
+          <li key={id} className={estilos.cargo}>
+            <span>Extra: {concepto}</span>
+            <b>{formatoEuros(importe)}</b>
+            <Boton
+              tono="llano"
+              icono={X}
+              aria-label={`Quitar el coste extra ${concepto}`}
+              onClick={() => props.onRemoveExtra(id)}
+            />
+          </li>
+        ))}
+      </ul>
+      <FormularioExtra onAddExtra={props.onAddExtra} />
+    </div>
+  );
+}
+
+/** The line last added, changed in number or touched. */
+function usarLineaActiva(items: readonly LineaEnCurso[]): [string | null, (lineaId: string) => void] {
+  const [vistas, ponerVistas] = useState(items);
+  const [activa, activar] = useState<string | null>(null);
+  if (items !== vistas) {
+    const cantidades = new Map(vistas.map(({ lineaId, cantidad }) => [lineaId, cantidad]));
+    const cambiada = items.findLast(({ lineaId, cantidad }) => cantidades.get(lineaId) !== cantidad);
+    if (cambiada) activar(cambiada.lineaId);
+    ponerVistas(items);
+  }
+  return [activa, activar];
+}
+
+function Visor(props: PropsDePanel) {
+  const { pedido, totales, submitting } = props;
+  const conLineas = pedidoTieneLineas(pedido);
+  const cumpleanos = esCumpleanos(pedido);
+  const conCuenta = cuentaDeDestino(pedido) !== null;
+  const seCobra = !cumpleanos && !conCuenta;
+  return (
+    <div className={estilos.visor}>
+      {pedido.descuentoPersonal && conLineas && (
+        <>
+          <div className={estilos.resumen}>
+            Subtotal <span>{formatoEuros(totales.sinDescuento)}</span>
+          </div>
+          <div className={estilos.resumen}>
+            Consumo personal −40 %
+            <Boton
+              tono="llano"
+              icono={X}
+              aria-label="Quitar el descuento de consumo personal"
+              title="Quitar: el pedido vuelve a su precio"
+              onClick={props.onQuitarDescuento}
+            />
+            <span>−{formatoEuros(totales.descuento)}</span>
+          </div>
+        </>
+      )}
+      <div className={estilos.total}>
+        Total
+        <Cifra centimos={totales.total} />
+      </div>
+      <div className={clases(estilos.botones, !seCobra && estilos.dosBotones)}>
+        <Boton
+          tecla
+          tono="llano"
+          className={estilos.cancelar}
+          disabled={submitting || !conLineas}
+          onClick={props.onCancelar}
+        >
+          Cancelar
+        </Boton>
+        <Boton tecla disabled={submitting || !(conLineas || cumpleanos)} onClick={props.onGuardar}>
+          {cumpleanos ? 'Abrir cuenta' : conCuenta ? 'Añadir a la cuenta' : 'Aceptar pedido'}
+        </Boton>
+        {seCobra && (
+          <Boton
+            tecla
+            tono="lleno"
+            className={estilos.cobrar}
+            disabled={submitting || !conLineas}
+            onClick={props.onCobrar}
+          >
+            Abrir caja / Cobrar
+          </Boton>
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,45 @@
+import { useState } from 'react';
+import type { Camarero } from '../../../comun/tipos/camarero.ts';
+import { guardarLocal, leerLocal } from '../../utils/memoria.ts';
+import { usarDatos } from '../../utils/usarDatos.ts';
+
+const CLAVE = 'tavol_camarero_activo';
+
+export function leerCamareroActivo(): number | null {
+  const id = leerLocal<unknown>(CLAVE);
+  return typeof id === 'number' ? id : null;
+}
+
+export const guardarCamareroActivo = (id: number | null): void => guardarLocal(CLAVE, id ?? undefined);
+
+export interface CamareroActivo {
+  camareros: readonly Camarero[];
+  /** Who is taking orders at this window; stays from one order to the next. */
+  camarero: Camarero | undefined;
+  camareroId: number | null;
+  elegir(id: number): void;
+}
+
+const NADIE: readonly Camarero[] = [];
+
+export function usarCamarero(): CamareroActivo {
+  const [elegido, ponerElegido] = useState(leerCamareroActivo);
+  const { datos } = usarDatos(async (api) => (await api.getCamareros()).camareros, {
+    eventos: ['camarero:actualizado'],
+  });
+  const camareros = datos ?? NADIE;
+  const camarero = camareros.find(({ id }) => id === elegido);
+  if (datos && elegido !== null && !camarero) {
+    guardarCamareroActivo(null);
+    ponerElegido(null);
+  }
+  return {
+    camareros,
+    camarero,
+    camareroId: elegido,
+    elegir(id) {
+      guardarCamareroActivo(id);
+      ponerElegido(id);
+    },
+  };
+}

@@ -1,0 +1,63 @@
+import { useEffect, useMemo } from 'react';
+import type { FamiliaCompleta } from '../../../comun/tipos/familia.ts';
+import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
+import { usarAjustes } from '../../utils/ajustes.ts';
+import { canalActual } from '../../utils/baseApi.ts';
+import { usarDatos } from '../../utils/usarDatos.ts';
+
+interface DatosDeCarta {
+  familias: FamiliaCompleta[];
+  productos: ProductoCompleto[];
+}
+
+/** The menu as it was last read: a screen that comes back shows it at once. */
+let ultima: DatosDeCarta | undefined;
+
+export interface Carta {
+  /** Only those with something to sell. */
+  familias: FamiliaCompleta[];
+  productos: readonly ProductoCompleto[];
+  cargando: boolean;
+  inventarioHabilitado: boolean;
+  recargar(): Promise<void>;
+}
+
+/** The menu of this window's channel, kept current. */
+export function usarCarta(
+  alCargar: (productos: readonly ProductoCompleto[]) => void,
+  alFallar: (error: string) => void,
+): Carta {
+  const { datos, error, cargando, recargar } = usarDatos(
+    async (api): Promise<DatosDeCarta> => {
+      const canal = canalActual();
+      const [familias, productos] = await Promise.all([
+        api.getCategorias({ canal }),
+        api.getProductos(null, { canal }),
+      ]);
+      return { familias, productos };
+    },
+    { ambitos: ['catalogo'], eventos: ['carta:actualizada', 'productos:cambio', 'stock:cambio'] },
+  );
+  ultima = datos ?? ultima;
+  const { familias = [], productos = [] } = ultima ?? {};
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each load, not for each function given.
+  useEffect(() => {
+    if (datos) alCargar(datos.productos);
+  }, [datos]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above.
+  useEffect(() => {
+    if (error) alFallar(error);
+  }, [error]);
+
+  return {
+    familias: useMemo(() => {
+      const conProductos = new Set(productos.map(({ categoria_id }) => categoria_id));
+      return familias.filter(({ id }) => conProductos.has(id));
+    }, [familias, productos]),
+    productos,
+    cargando: cargando && !ultima,
+    inventarioHabilitado: usarAjustes().inventario_habilitado !== 'no',
+    recargar,
+  };
+}
