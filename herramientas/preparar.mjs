@@ -19,7 +19,8 @@ function instalarPaquetes() {
   if (fecha('node_modules/.package-lock.json') >= fecha('package-lock.json')) return;
   console.log('Instalando los paquetes…');
   const npm = process.env.npm_execpath;
-  const argumentos = ['ci', '--include=dev', '--loglevel=error'];
+  // Their scripts are not needed, and would run on a Node that may lack a system library yet.
+  const argumentos = ['ci', '--include=dev', '--ignore-scripts', '--no-update-notifier', '--loglevel=error'];
   const hecho = npm
     ? ejecutar(process.execPath, [npm, ...argumentos])
     : ejecutar('npm', argumentos, esWindows);
