@@ -17,7 +17,11 @@ export async function crearCascaron(
 ): Promise<Cascaron> {
   const windows = esWindows ? await import('./windows.ts') : undefined;
   const carpetaDatos = opciones.carpetaDatos ?? carpetaPorDefecto();
-  const ventanas = crearVentanas({ ...opciones, perfil: join(carpetaDatos, 'navegador') });
+  const ventanas = crearVentanas({
+    ...opciones,
+    perfil: join(carpetaDatos, 'navegador'),
+    ...(windows && { elegirArchivo: windows.elegirArchivoDeWindows }),
+  });
   const activar = new Set<() => void>();
   const pedirSalir = new Set<(retener: () => void) => void>();
   const terminarSesion = new Set<() => void>();

@@ -4,11 +4,13 @@ import { elegirEnPagina } from '../puente/elegirArchivo.ts';
 import { crearEnlace, type PaginaEnlazada } from './enlace.ts';
 import { buscarNavegador, lanzarNavegador, type Navegador, type OpcionesDeNavegador } from './navegador.ts';
 import { type Filtro, responderPeticion, vigilarPeticiones } from './pantallas.ts';
-import type { CausaDeCierre, Monitor, OpcionesDeVentana, Ventana } from './tipos.ts';
+import type { CausaDeCierre, Monitor, OpcionesDeDialogo, OpcionesDeVentana, Ventana } from './tipos.ts';
 
 export interface OpcionesDeVentanas extends OpcionesDeNavegador {
   /** Folder of the built screens. */
   pantallas: string;
+  /** The system's own file dialog, better than the browser's where there is one. */
+  elegirArchivo?: (opciones: OpcionesDeDialogo) => Promise<string | null>;
 }
 
 interface Pagina extends PaginaEnlazada {
@@ -157,9 +159,10 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
         for (const bounds of [{ windowState: 'normal' as const }, lugar, { windowState }])
           await pagina().sesion.enviar('Browser.setWindowBounds', { windowId, bounds });
       },
-      async elegirArchivo({ extensiones }) {
+      async elegirArchivo(dialogo) {
+        if (opciones.elegirArchivo) return opciones.elegirArchivo(dialogo);
         const { result } = await pagina().sesion.enviar('Runtime.evaluate', {
-          expression: `(${elegirEnPagina})(document, ${JSON.stringify(extensiones)})`,
+          expression: `(${elegirEnPagina})(document, ${JSON.stringify(dialogo.extensiones)})`,
           awaitPromise: true,
           userGesture: true,
         });

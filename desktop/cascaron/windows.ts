@@ -1,6 +1,7 @@
 // The calls to Windows that Node has no door to. Only Windows loads this.
+import { win32 } from 'node:path';
 import koffi from 'koffi';
-import type { Cifrado } from './tipos.ts';
+import type { Cifrado, OpcionesDeDialogo } from './tipos.ts';
 
 const kernel32 = koffi.load('kernel32.dll');
 const user32 = koffi.load('user32.dll');
@@ -78,6 +79,67 @@ export function alTerminarSesionDeWindows(f: () => void): void {
   setInterval(() => {
     while (sacarMensaje(mensaje, ventana, 0, 0, SACAR)) repartirMensaje(mensaje);
   }, 100).unref();
+}
+
+// ---- File dialog
+
+koffi.struct('OPENFILENAMEW', {
+  lStructSize: 'uint32',
+  hwndOwner: 'void *',
+  hInstance: 'void *',
+  lpstrFilter: 'void *',
+  lpstrCustomFilter: 'void *',
+  nMaxCustFilter: 'uint32',
+  nFilterIndex: 'uint32',
+  lpstrFile: 'void *',
+  nMaxFile: 'uint32',
+  lpstrFileTitle: 'void *',
+  nMaxFileTitle: 'uint32',
+  lpstrInitialDir: 'void *',
+  lpstrTitle: 'void *',
+  Flags: 'uint32',
+  nFileOffset: 'uint16',
+  nFileExtension: 'uint16',
+  lpstrDefExt: 'void *',
+  lCustData: 'intptr',
+  lpfnHook: 'void *',
+  lpTemplateName: 'void *',
+  pvReserved: 'void *',
+  dwReserved: 'uint32',
+  FlagsEx: 'uint32',
+});
+const dialogoDeArchivo = koffi
+  .load('comdlg32.dll')
+  .func('bool __stdcall GetOpenFileNameW(_Inout_ OPENFILENAMEW *)');
+const ventanaDelante = user32.func('void *__stdcall GetForegroundWindow()');
+const LARGO_RUTA = 32_768;
+/** Only files that exist; the process keeps its folder. */
+const DIALOGO = 0x80000 | 0x1000 | 0x800 | 0x8 | 0x4;
+
+/** Over the window in use, and on a thread of its own: the server goes on. */
+export function elegirArchivoDeWindows(opciones: OpcionesDeDialogo): Promise<string | null> {
+  const { titulo, tipo, extensiones, inicio = '' } = opciones;
+  const texto = (valor: string) => Buffer.from(`${valor}\0`, 'utf16le');
+  const patrones = extensiones.map((extension) => `*.${extension}`).join(';');
+  const ruta = Buffer.alloc(LARGO_RUTA * 2);
+  ruta.write(win32.basename(inicio), 'utf16le');
+  const datos = {
+    lStructSize: koffi.sizeof('OPENFILENAMEW'),
+    hwndOwner: ventanaDelante(),
+    lpstrFilter: texto(`${tipo}\0${patrones}\0Todos los archivos\0*.*\0`),
+    nFilterIndex: 1,
+    lpstrFile: ruta,
+    nMaxFile: LARGO_RUTA,
+    lpstrInitialDir: texto(win32.dirname(inicio)),
+    lpstrTitle: texto(titulo),
+    Flags: DIALOGO,
+  };
+  return new Promise((resolver, rechazar) => {
+    dialogoDeArchivo.async(datos, (error: Error | null, elegido: boolean) => {
+      if (error) rechazar(error);
+      else resolver(elegido ? (ruta.toString('utf16le').split('\0', 1)[0] ?? null) : null);
+    });
+  });
 }
 
 // ---- The rest
