@@ -72,6 +72,7 @@ test('a refused order leaves nothing behind', async () => {
     [{ items: linea }, 400, 'items debe ser una lista'],
     [{ items: [linea, { producto_id: carta.agua.id }] }, 409, 'producto "Agua" no está disponible'],
     [{ items: [{ ...linea, cantidad: 1.5 }] }, 400, 'cantidad debe ser un número entero'],
+    [{ items: [{ ...linea, cantidad: 8412345678905 }] }, 400, 'cantidad no puede pasar de 100000'],
     [{ items: [{ ...linea, invitacion: 'regalo' }] }, 400, 'tipo de invitación no válido'],
     [{ items: [linea], evento: 'boda' }, 400, 'Tipo de cuenta no válido'],
     [{ items: [linea], camarero_id: 77 }, 404, 'Ese camarero no existe'],

@@ -18,10 +18,15 @@ export function listaOpcional(valor: unknown, campo: string): unknown[] {
   return valor;
 }
 
+/** Beyond any real order: a barcode read into the quantity would give a total that the base cannot read back. */
+const MAX_UNIDADES = 100_000;
+
 export function enteroDe(valor: unknown, campo: string): number {
   const numero = typeof valor === 'string' && valor.trim() ? Number(valor) : valor;
-  if (typeof numero === 'number' && Number.isSafeInteger(numero)) return numero;
-  throw fallo(`${campo} debe ser un número entero`, 400);
+  if (typeof numero !== 'number' || !Number.isSafeInteger(numero))
+    throw fallo(`${campo} debe ser un número entero`, 400);
+  if (numero > MAX_UNIDADES) throw fallo(`${campo} no puede pasar de ${MAX_UNIDADES}`, 400);
+  return numero;
 }
 
 /** Units of a new line: 1 when absent or not above 0. */
