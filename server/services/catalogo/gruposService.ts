@@ -2,17 +2,14 @@
 import { clave } from '../../../comun/nombres.ts';
 import type { GrupoDeProducto, OpcionDeGrupo } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
-import { crearBuscadorDeArticulos } from '../stock/stockService.ts';
+import { type ArticuloDeOpcion, articulosDeOpciones } from '../stock/stockService.ts';
 import { siguienteUid } from './idsEstables.ts';
 import { type GrupoNormalizado, normalizarGrupos, type OpcionNormalizada } from './normalizarGrupos.ts';
 
 export { normalizarGrupos } from './normalizarGrupos.ts';
 
-type Buscador = ReturnType<typeof crearBuscadorDeArticulos>;
-
-/** Whoever lists the steps of several products one by one passes the same `articulos` to each call. */
-export const listarGrupos = (db: Base, productoId: number, articulos?: Buscador): GrupoDeProducto[] =>
-  gruposDeProductos(db, [productoId], articulos).get(Number(productoId)) ?? [];
+export const listarGrupos = (db: Base, productoId: number): GrupoDeProducto[] =>
+  gruposDeProductos(db, [productoId]).get(Number(productoId)) ?? [];
 
 interface FilaGrupo {
   id: number;
@@ -37,11 +34,7 @@ interface FilaOpcion {
 }
 
 /** The same few queries for any list; a product without steps is not in the map. */
-export function gruposDeProductos(
-  db: Base,
-  ids: readonly number[],
-  articulos?: Buscador,
-): Map<number, GrupoDeProducto[]> {
+export function gruposDeProductos(db: Base, ids: readonly number[]): Map<number, GrupoDeProducto[]> {
   const filas = db.sql.all<FilaGrupo>`SELECT id, producto_id, nombre, obligatorio, max_selecciones,
       solo_si_grupo, solo_si_opcion, uid
     FROM producto_grupos WHERE producto_id IN (SELECT value FROM json_each(${lista(ids)}))
@@ -53,8 +46,12 @@ export function gruposDeProductos(
     FROM producto_grupo_opciones o LEFT JOIN productos p ON p.id = o.producto_id
     WHERE o.grupo_id IN (SELECT value FROM json_each(${lista(filas.map((fila) => fila.id))}))
     ORDER BY o.grupo_id, o.orden, o.id`;
-  const buscador = articulos ?? crearBuscadorDeArticulos(db);
-  const porGrupo = Map.groupBy(opciones, (opcion) => opcion.grupo_id);
+  const articulos = articulosDeOpciones(db, opciones);
+  const leidas = opciones.map((fila, i) => ({
+    grupo: fila.grupo_id,
+    opcion: leerOpcion(fila, articulos[i] as ArticuloDeOpcion),
+  }));
+  const porGrupo = Map.groupBy(leidas, ({ grupo }) => grupo);
   const porProducto = Map.groupBy(filas, (fila) => fila.producto_id);
   return new Map(
     [...porProducto].map(([id, suyos]) => [
@@ -69,21 +66,20 @@ export function gruposDeProductos(
           fila.solo_si_grupo && fila.solo_si_opcion
             ? { grupo: fila.solo_si_grupo, opcion: fila.solo_si_opcion }
             : null,
-        opciones: (porGrupo.get(fila.id) ?? []).map((opcion) => leerOpcion(opcion, buscador)),
+        opciones: (porGrupo.get(fila.id) ?? []).map(({ opcion }) => opcion),
       })),
     ]),
   );
 }
 
-function leerOpcion(fila: FilaOpcion, articulos: Buscador): OpcionDeGrupo {
-  const articulo = articulos.deOpcion(fila.texto, fila.articulo);
+function leerOpcion(fila: FilaOpcion, articulo: ArticuloDeOpcion): OpcionDeGrupo {
   return {
     id: fila.id,
     uid: fila.uid,
     texto: fila.texto,
     suplemento: fila.suplemento,
     producto_id: fila.producto_id,
-    agotada: fila.disponible === 0 || articulos.agotado(articulo.efectivo),
+    agotada: fila.disponible === 0 || articulo.agotado,
     articulo: articulo.explicito,
     articulo_sugerido: articulo.sugerido,
   };

@@ -6,7 +6,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { leerDetalleGuardado } from '../catalogo/detalleGuardado.ts';
 import { ingredienteId, numeroDe } from '../catalogo/idsEstables.ts';
 import { evaluarAuto } from './agotados.ts';
-import { crearBuscadorDeArticulos, NINGUNO } from './articuloDeOpcion.ts';
+import { articulosDeOpciones, NINGUNO, type OpcionConEnlace } from './articuloDeOpcion.ts';
 import { guardarStock, leerArticulo, normalizarUnidad, partirRef, redondear } from './articulos.ts';
 import { categoriaSugerida, clasificarOpcion } from './clasificacion.ts';
 import { MOTIVO_DEVOLUCION, registrarMovimiento } from './movimientos.ts';
@@ -29,13 +29,12 @@ export function consumosDeOpciones(db: Base, detalle: unknown, productoId: numbe
   }>`
     SELECT uid, texto, producto_id, articulo FROM producto_grupo_opciones
     WHERE uid IN (SELECT value FROM json_each(${lista(uids)}))`;
-  const opciones = new Map(filas.map((fila) => [fila.uid, fila]));
-  const buscador = crearBuscadorDeArticulos(db);
+  const articulos = articulosDeOpciones(db, filas);
+  const refs = new Map(
+    filas.map(({ uid, producto_id }, i) => [uid, producto_id ? `p${producto_id}` : articulos[i]?.efectivo]),
+  );
   for (const uid of uids) {
-    const opcion = opciones.get(uid);
-    if (!opcion) continue;
-    const { texto, producto_id, articulo } = opcion;
-    const ref = producto_id ? `p${producto_id}` : buscador.deOpcion(texto, articulo).efectivo;
+    const ref = refs.get(uid);
     if (ref && ref !== `p${productoId}`) consumos.set(ref, (consumos.get(ref) ?? 0) + 1);
   }
   return consumos;
@@ -64,24 +63,22 @@ export function ajustarPorVentaDeOpcion(db: Base, ref: string, delta: number): b
   return true;
 }
 
-interface OpcionLibre {
+interface OpcionLibre extends OpcionConEnlace {
   id: number;
-  texto: string;
   grupo: string;
   producto: string;
 }
 
 /** Options that consume nothing although nobody has said so. */
 function opcionesLibres(db: Base): OpcionLibre[] {
-  const buscador = crearBuscadorDeArticulos(db);
-  return db.sql.all<OpcionLibre & { articulo: string | null }>`
+  const opciones = db.sql.all<OpcionLibre>`
     SELECT o.id, o.texto, o.articulo, g.nombre AS grupo, p.nombre AS producto
     FROM producto_grupo_opciones o JOIN producto_grupos g ON g.id = o.grupo_id
     JOIN productos p ON p.id = g.producto_id
     WHERE p.eliminado = 0 AND o.producto_id IS NULL AND o.articulo IS NOT ${NINGUNO}
-    ORDER BY p.orden, p.id, g.orden, g.id, o.orden, o.id`.filter(
-    ({ texto, articulo }) => !buscador.deOpcion(texto, articulo).efectivo,
-  );
+    ORDER BY p.orden, p.id, g.orden, g.id, o.orden, o.id`;
+  const articulos = articulosDeOpciones(db, opciones);
+  return opciones.filter((_, i) => !articulos[i]?.efectivo);
 }
 
 export function opcionesSinArticulo(db: Base): OpcionSinArticulo[] {
@@ -143,25 +140,33 @@ export function crearArticulos(
       .trim()
       .slice(0, 12) || 'ud';
   return transaccion(db, () => {
-    const libres = Map.groupBy(opcionesLibres(db), ({ texto }) => clave(texto));
-    return limpios.map((nombre) => {
-      const id = ingredienteId(db, nombre);
-      const clase = categoriaSugerida(nombre) === 'producto' ? 'producto' : null;
-      db.sql
-        .run`UPDATE ingredientes SET gestionar_stock = 1, unidad = COALESCE(NULLIF(unidad, ''), ${suUnidad}),
-        clase = COALESCE(clase, ${clase}) WHERE id = ${id}`;
-      // A name such as «+ queso» is not the one by which its options look for their article.
-      const buscador = crearBuscadorDeArticulos(db);
-      const sueltas = (libres.get(clave(nombre)) ?? []).filter(
-        ({ texto }) => buscador.deOpcion(texto, null).efectivo !== `i${id}`,
-      );
-      if (sueltas.length)
+    const libres = opcionesLibres(db);
+    const refs = new Map(
+      limpios.map((nombre) => [clave(nombre), controlarIngrediente(db, nombre, suUnidad)]),
+    );
+    // A name such as «+ queso» is not the one by which its options look for their article.
+    const articulos = articulosDeOpciones(db, libres);
+    const sueltas = libres.filter(({ texto }, i) => refs.get(clave(texto)) !== articulos[i]?.efectivo);
+    for (const [nombre, opciones] of Map.groupBy(sueltas, ({ texto }) => clave(texto))) {
+      const ref = refs.get(nombre);
+      if (ref)
         enlazar(
           db,
-          sueltas.map((opcion) => opcion.id),
-          `i${id}`,
+          opciones.map(({ id }) => id),
+          ref,
         );
-      return { ...(leerArticulo(db, `i${id}`) as ArticuloDeInventario), usos: 0 };
-    });
+    }
+    return limpios.map((nombre) => ({
+      ...(leerArticulo(db, refs.get(clave(nombre))) as ArticuloDeInventario),
+      usos: 0,
+    }));
   });
+}
+
+function controlarIngrediente(db: Base, nombre: string, unidad: string): string {
+  const id = ingredienteId(db, nombre);
+  const clase = categoriaSugerida(nombre) === 'producto' ? 'producto' : null;
+  db.sql.run`UPDATE ingredientes SET gestionar_stock = 1, unidad = COALESCE(NULLIF(unidad, ''), ${unidad}),
+    clase = COALESCE(clase, ${clase}) WHERE id = ${id}`;
+  return `i${id}`;
 }
