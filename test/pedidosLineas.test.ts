@@ -175,6 +175,8 @@ test('lowering a line to nothing takes the same permission as taking it off', as
   const linea = `/api/pedidos/${pedido.id}/items/${primera(pedido).id}`;
   expect((await carlos.patch(linea, { cantidad: 2 })).status).toBe(200);
   expect((await carlos.patch(linea, { cantidad: 0 })).cuerpo.codigo).toBe('PERMISO_DENEGADO');
+  const kiosco = local.persona('kiosco', { 'X-Canal': 'kiosco' });
+  expect((await kiosco.patch(linea, { cantidad: 0 })).cuerpo.codigo).toBe('SESION_REQUERIDA');
   expect(await eva.lograr('PATCH', linea, { cantidad: 0 })).toMatchObject({
     items: [],
     items_anulados: [{ cantidad: 2, usuario_nombre: 'Eva' }],

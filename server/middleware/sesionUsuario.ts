@@ -59,42 +59,33 @@ const DOCUMENTOS = [/\.csv$/, /^\/api\/facturas\/exportar$/, /^\/api\/facturas\/
 
 export const sesionUsuario: RequestHandler = (req, res, next) => {
   if (!req.path.startsWith('/api/')) return next();
-  const db = baseDe(req);
   const ahora = Date.now();
-  const sesion = leerSesion(db, tokenDe(req), ahora);
-  const motivo = leerMotivo(req.get('X-Motivo'));
-  req.sesion = sesion;
-  if (usuariosActivados(db) && !esRutaLibre(req.path)) {
-    if (sesion) exigirPermiso(req, res, sesion, motivo, ahora);
-    else if (!pasaComoMaquina(db, req))
-      throw fallo('Identifícate con tu PIN para continuar.', 401, 'SESION_REQUERIDA');
-  }
-  ejecutarCon({ usuario: sesion?.usuario ?? null, motivo, equipo: equipoDeReq(req) }, next);
+  req.sesion = leerSesion(baseDe(req), tokenDe(req), ahora);
+  if (!esRutaLibre(req.path)) exigirPermisoDe(req, res, req.method, req.path, ahora);
+  const usuario = req.sesion?.usuario ?? null;
+  ejecutarCon({ usuario, motivo: leerMotivo(req), equipo: equipoDeReq(req) }, next);
 };
 
 /**
- * For a request that turns out to do what another route is judged for: it is allowed, refused and noted down
- * like that one.
+ * Also for a request that turns out to do what another route is judged for: it is allowed, refused and noted
+ * down like that one.
  */
-export function exigirPermisoDe(req: Request, res: Response, metodo: string, ruta: string): void {
-  if (!req.sesion || !usuariosActivados(baseDe(req))) return;
-  exigirPermiso(req, res, req.sesion, leerMotivo(req.get('X-Motivo')), Date.now(), {
-    method: metodo,
-    path: ruta,
-  });
-}
-
-function exigirPermiso(
+export function exigirPermisoDe(
   req: Request,
   res: Response,
-  sesion: Sesion,
-  motivo: string | null,
-  ahora: number,
-  { method: metodo, path: ruta }: Pick<Request, 'method' | 'path'> = req,
+  metodo: string,
+  ruta: string,
+  ahora = Date.now(),
 ): void {
-  const { usuario } = sesion;
-  const elevada = sesion.elevada_hasta > ahora;
-  const juicio = evaluar({ rol: usuario.rol, metodo, ruta, elevada });
+  const db = baseDe(req);
+  if (!usuariosActivados(db)) return;
+  if (!req.sesion) {
+    if (pasaComoMaquina(db, { headers: req.headers, method: metodo, path: ruta })) return;
+    throw fallo('Identifícate con tu PIN para continuar.', 401, 'SESION_REQUERIDA');
+  }
+  const { usuario, elevada_hasta } = req.sesion;
+  const motivo = leerMotivo(req);
+  const juicio = evaluar({ rol: usuario.rol, metodo, ruta, elevada: elevada_hasta > ahora });
   if (juicio.veredicto === 'denegado')
     throw fallo('Tu usuario no tiene permiso para hacer esto.', 403, 'PERMISO_DENEGADO');
   if (juicio.veredicto === 'elevacion')
@@ -104,7 +95,7 @@ function exigirPermiso(
   alResponder(res, () => {
     if (res.statusCode >= 400 || res.hasHeader('Idempotent-Replay')) return;
     intentar('no se pudo anotar la acción', undefined, () =>
-      anotarAccion(baseDe(req), { usuario, metodo, ruta, motivo }),
+      anotarAccion(db, { usuario, metodo, ruta, motivo }),
     );
   });
 }
@@ -127,7 +118,8 @@ function tokenDe(req: Request): string | null {
   return enDireccion && typeof ut === 'string' ? ut : null;
 }
 
-export function leerMotivo(cabecera: string | undefined): string | null {
+function leerMotivo(req: Request): string | null {
+  const cabecera = req.get('X-Motivo');
   if (!cabecera) return null;
   let texto = cabecera;
   try {
