@@ -3,10 +3,14 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { validarNifLibre } from '../../utils/nif.ts';
 import { CLAVE_FIN, CLAVE_NOCHE, validarHora } from '../caja/jornadaService.ts';
+import { MAX_IVA } from '../facturacion/calculo.ts';
 import { CLAVES_ZONAS, sincronizarTotalMesas, validarCantidadZona } from '../pedidos/mesasService.ts';
 import { setConfig } from './configService.ts';
 
 type Valor = string | number | null | undefined;
+
+/** Amounts, counts and minutes; an empty one means its default. */
+const ENTEROS = /_(centimos|cantidad|minutos)$/;
 
 /** Settings of the invoicing provider, of the tax register and of own invoicing. */
 export const pideClaveDeFacturas = (clave: string): boolean => /^(quaderno_|verifactu_|fact_)/.test(clave);
@@ -30,21 +34,32 @@ function comprobar(clave: string, valor: Valor): Valor {
   if (clave === 'repartidor_fondo_diario') return comprobarFondoDiario(valor);
   if (clave === CLAVE_FIN || clave === CLAVE_NOCHE) return validarHora(valor);
   if (clave === 'local_nif') return comprobarNif(valor);
+  if (clave === 'iva_porcentaje') return comprobarIva(valor);
   if (CLAVES_ZONAS.includes(clave)) return validarCantidadZona(valor);
+  if (ENTEROS.test(clave) && !/^\d*$/.test(texto(valor))) throw fallo('Escribe un número entero.', 400);
   return valor;
 }
 
+const texto = (valor: Valor): string => String(valor ?? '').trim();
+
 function comprobarFondoDiario(valor: Valor): Valor {
-  const texto = String(valor ?? '').trim();
-  const centimos = Number(texto);
-  if (texto === '' || !Number.isInteger(centimos) || centimos < 0 || centimos > 100_000) {
+  if (!/^\d+$/.test(texto(valor)) || Number(valor) > 100_000) {
     throw fallo('El fondo diario debe ser un importe en céntimos entre 0 y 100000.', 400);
   }
   return valor;
 }
 
+/** Stored with a point: tickets, till and sale records read it as a number. */
+function comprobarIva(valor: Valor): string {
+  const iva = texto(valor).replace(',', '.');
+  if (iva !== '' && !(/^\d+(\.\d+)?$/.test(iva) && Number(iva) <= MAX_IVA)) {
+    throw fallo(`El IVA tiene que estar entre 0 y ${MAX_IVA}`, 400);
+  }
+  return iva;
+}
+
 function comprobarNif(valor: Valor): string {
-  if (String(valor ?? '').trim() === '') return '';
+  if (texto(valor) === '') return '';
   const resultado = validarNifLibre(valor);
   if (!resultado.valido) throw fallo(`NIF / CIF: ${resultado.motivo}`, 400);
   return resultado.nif;
