@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { estadoSecreto, getConfig, setConfig, usarCifrado } from '../server/services/config/configService.ts';
-import { interpretarEstado } from '../server/services/red/cortafuegos.ts';
+import { abrirFirewall, interpretarEstado } from '../server/services/red/cortafuegos.ts';
 import { abrirRestaurante, cifradoDePrueba, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
@@ -27,6 +27,10 @@ test('settings with a form of their own are checked, the rest is stored as it co
     ['local_nif', '???', null],
     ['jornada_fin', '5:30', '05:30'],
     ['jornada_noche', '99:00', null],
+    ['iva_porcentaje', '10,5', '10.5'],
+    ['iva_porcentaje', '21%', null],
+    ['avisadores_cantidad', 'muchos', null],
+    ['avisadores_cantidad', '', ''],
     ['local_nombre', { a: 1 }, null],
     ['local_nombre', 'Casa Pepa', 'Casa Pepa'],
     ['instalacion_id', 'x', null],
@@ -94,4 +98,29 @@ test('the firewall answer of Windows is read line by line', () => {
   for (const [salida, estado] of casos) {
     expect(interpretarEstado(salida, 'C:\\Tavol\\tavol.exe').estado, salida).toBe(estado);
   }
+});
+
+test('opening the firewall asks Windows for the rule of this very program, and says when it was refused', async () => {
+  const abrir = async (codigo: number, regla: string) => {
+    const ordenes: string[] = [];
+    const resultado = await abrirFirewall({
+      ruta: "C:\\L'Escala\\tavol.exe",
+      plataforma: 'win32',
+      ejecutar: async (orden) => {
+        ordenes.push(orden);
+        return ordenes.length === 1 ? { codigo, salida: '' } : { codigo: 0, salida: regla };
+      },
+    });
+    const script = /-EncodedCommand','([^']+)'/.exec(ordenes[0] ?? '')?.[1] ?? '';
+    return { ...resultado, script: Buffer.from(script, 'base64').toString('utf16le') };
+  };
+  const abierto = await abrir(0, "REGLA=si\nHABILITADA=True\nPROGRAMA=C:\\L'Escala\\tavol.exe");
+  expect(abierto).toMatchObject({ ok: true, firewall: { estado: 'activa' } });
+  expect(abierto.script).toContain(
+    "-Protocol TCP -Program 'C:\\L''Escala\\tavol.exe' -Profile Private,Domain",
+  );
+  expect(await abrir(1, 'REGLA=no')).toMatchObject({
+    ok: false,
+    motivo: expect.stringContaining('permiso de administrador'),
+  });
 });

@@ -105,10 +105,13 @@ Remove-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA_MDNS)} -ErrorAction S
 New-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA_MDNS)} -Direction Inbound -Action Allow -Protocol UDP -LocalPort 5353 -Profile Private,Domain | Out-Null
 `;
 
-/** The script travels encoded, so that no quoting can break it on its way through the administrator prompt. */
+/**
+ * The script travels encoded, so that no quoting can break it on its way through the administrator prompt.
+ * Without `Stop`, a prompt that the user refuses would end with code 0.
+ */
 export function comandoElevado(ruta: string): string {
   const codificado = Buffer.from(scriptCrearRegla(ruta), 'utf16le').toString('base64');
-  return `$p = Start-Process powershell.exe -Verb RunAs -Wait -PassThru -WindowStyle Hidden -ArgumentList '-NoProfile','-ExecutionPolicy','Bypass','-EncodedCommand','${codificado}'; exit $p.ExitCode`;
+  return `$ErrorActionPreference = 'Stop'; $p = Start-Process powershell.exe -Verb RunAs -Wait -PassThru -WindowStyle Hidden -ArgumentList '-NoProfile','-ExecutionPolicy','Bypass','-EncodedCommand','${codificado}'; exit $p.ExitCode`;
 }
 
 export interface ResultadoApertura {
