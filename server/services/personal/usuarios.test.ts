@@ -74,6 +74,7 @@ test('refused users write nothing and say why', () => {
     ],
     ['Ya hay un usuario con ese nombre', () => actualizarUsuario(db, 2, { nombre: 'EVA' })],
     ['El dueño necesita una contraseña', () => actualizarUsuario(db, 2, { rol: 'dueno' })],
+    ['repartidor no encontrado', () => actualizarUsuario(db, 2, { rol: 'repartidor', repartidor_id: 9 })],
     ['Usuario no encontrado', () => actualizarUsuario(db, Number.NaN, { nombre: 'x' })],
   ];
   const antes = listarAdmin(db);

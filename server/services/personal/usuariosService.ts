@@ -1,5 +1,6 @@
 // The people who log in. While none is active the point of sale asks nobody who they are.
 import { randomUUID } from 'node:crypto';
+import { colapsar } from '../../../comun/nombres.ts';
 import { compararNombres } from '../../../comun/orden.ts';
 import type { ListaDeUsuarios, Rol, Usuario, UsuarioDetallado } from '../../../comun/tipos/usuario.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
@@ -53,10 +54,11 @@ export function crearUsuario(
   const passwordHash = rol === 'dueno' ? hashSecreto(exigirPassword(password)) : null;
   const usuario = transaccion(db, () => {
     exigirNombreLibre(db, nombre);
+    const repartidor = rol === 'repartidor' ? idDeRepartidor(db, datos.repartidor_id) : null;
     const { lastInsertRowid } = db.sql.run`
       INSERT INTO usuarios (uuid, nombre, rol, pin_hash, password_hash, activo, repartidor_id)
       VALUES (${randomUUID()}, ${nombre}, ${rol}, ${hashSecreto(String(pin))}, ${passwordHash},
-        ${activo ? 1 : 0}, ${rol === 'repartidor' ? idDeRepartidor(datos.repartidor_id) : null})`;
+        ${activo ? 1 : 0}, ${repartidor})`;
     return detallar(obtener(db, lastInsertRowid));
   });
   avisarPin(db, usuario, pin, onPin);
@@ -80,11 +82,11 @@ export function actualizarUsuario(
     if (traeValor(cambios.pin)) exigirPin(cambios.pin);
     const pinHash = traeValor(cambios.pin) ? hashSecreto(String(cambios.pin)) : antes.pin_hash;
     const passwordHash = rol === 'dueno' ? nuevoPasswordHash(antes, cambios.password) : null;
-    const repartidor =
-      cambios.repartidor_id === undefined ? antes.repartidor_id : idDeRepartidor(cambios.repartidor_id);
+    const { repartidor_id = antes.repartidor_id } = cambios;
+    const repartidor = rol === 'repartidor' ? idDeRepartidor(db, repartidor_id) : null;
     db.sql.run`UPDATE usuarios
       SET nombre = ${nombre}, rol = ${rol}, pin_hash = ${pinHash}, password_hash = ${passwordHash},
-        activo = ${activo ? 1 : 0}, repartidor_id = ${rol === 'repartidor' ? repartidor : null},
+        activo = ${activo ? 1 : 0}, repartidor_id = ${repartidor},
         fallos = 0, bloqueado_hasta = 0, fallos_password = 0, bloqueado_password_hasta = 0,
         updated_at = datetime('now')
       WHERE id = ${id}`;
@@ -143,7 +145,12 @@ const detallar = (usuario: FilaUsuario): UsuarioDetallado => ({
 
 const traeValor = (valor: unknown): boolean => valor !== undefined && valor !== null && valor !== '';
 
-const idDeRepartidor = (valor: unknown): number | null => (traeValor(valor) ? Number(valor) : null);
+function idDeRepartidor(db: Base, valor: unknown): number | null {
+  if (!traeValor(valor)) return null;
+  const repartidor = db.sql.get<{ id: number }>`SELECT id FROM repartidores WHERE id = ${Number(valor)}`;
+  if (!repartidor) throw fallo('repartidor no encontrado', 404);
+  return repartidor.id;
+}
 
 function exigirRol(valor: unknown): Rol {
   const rol = ROLES.find((r) => r === valor);
@@ -156,9 +163,7 @@ function exigirPin(pin: unknown): void {
 }
 
 function normalizarNombre(valor: unknown): string {
-  const nombre = String(valor ?? '')
-    .trim()
-    .replace(/\s+/g, ' ');
+  const nombre = colapsar(valor);
   if (!nombre) throw fallo('Escribe el nombre del usuario', 400);
   if (nombre.length > MAX_NOMBRE) throw fallo('El nombre es demasiado largo (máximo 40 letras)', 400);
   return nombre;
