@@ -69,8 +69,9 @@ interface Credenciales {
 }
 
 function juzgar(db: Base, deConfianza: boolean, credenciales: () => Credenciales): Veredicto {
+  if (deConfianza) return {};
   const token = tokenDispositivos(db);
-  if (deConfianza || (!token && !hayTerminales(db))) return {};
+  if (!token && !hayTerminales(db)) return {};
   const { ip, tokenTerminal, tokenDispositivo, contacto = false } = credenciales();
   if (tokenTerminal) {
     const visto = autenticar(db, tokenTerminal, { ip, contacto });
