@@ -1,30 +1,69 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { amueblarCarta } from '../test/carta.ts';
+import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;
 
 beforeAll(async () => {
   local = await abrirLocal();
-  await local.persona('Remedios').lograr('POST', '/api/usuarios/primer-dueno', {
-    nombre: 'Remedios',
-    pin: '1234',
-    password: 'la-del-bar',
-  });
+  amueblarCarta(local.db);
+  const eva = await activarUsuarios(local, 'Eva');
+  await contratar(local, eva, 'Ana', 'caja');
+  await eva.lograr('POST', '/api/supervisores/supervisor', { pin: '1111' });
+  await eva.lograr(
+    'PUT',
+    '/api/supervisores/pin/invitaciones',
+    { pin: '2222' },
+    { 'X-Pin-Supervisor': '1111' },
+  );
 });
 afterAll(() => local.cerrar());
 
-test('whoever works the till logs in with a PIN, and out again', async () => {
+test('a cashier logs in, treats a customer with the PIN for it, and leaves the till to the next', async () => {
   const pagina = await local.abrirVentana();
-  await pagina.getByRole('button', { name: 'Remedios' }).click();
+  const tocar = (name: string | RegExp) =>
+    pagina.getByRole('button', { name, exact: typeof name === 'string' }).click();
   const teclear = async (pin: string) => {
-    for (const cifra of pin) await pagina.getByRole('button', { name: cifra, exact: true }).click();
+    for (const cifra of pin) await tocar(cifra);
   };
+
+  await tocar(/^Ana/);
   await teclear('9999');
   await pagina.getByText('PIN incorrecto (te quedan 4)').waitFor();
+  await teclear(PIN);
+
+  await tocar('Familia Bebidas');
+  await tocar(/^Agua/);
+  await tocar('Invitar');
+  const dialogo = pagina.getByRole('dialog', { name: 'PIN de invitaciones' });
   await teclear('1234');
-  const usuario = pagina.getByTitle('Cambiar de usuario');
-  expect(await usuario.innerText()).toContain('Remedios');
+  await tocar('Aceptar');
+  await dialogo.getByText('PIN incorrecto').waitFor();
+  await pagina.keyboard.type('2222');
+  await pagina.keyboard.press('Enter');
+  await dialogo.waitFor({ state: 'detached' });
+  await pagina.getByTitle('Quitar: vuelve a cobrarse').waitFor();
+
   await pagina.reload();
-  await usuario.click();
+  await pagina.getByTitle('Cambiar de usuario').click();
   await pagina.getByText('¿Quién eres?').waitFor();
+});
+
+test('the on-screen keyboard writes in the field that was tapped, and leaves the focus there', async () => {
+  const pagina = await local.abrirVentana({ hasTouch: true });
+  await pagina.getByRole('button', { name: /^Ana/ }).tap();
+  for (const cifra of PIN) await pagina.getByRole('button', { name: cifra, exact: true }).tap();
+  const buscador = pagina.getByLabel('Buscar productos');
+  await buscador.tap();
+  const teclado = pagina.getByRole('group', { name: 'Teclado en pantalla' });
+  for (const tecla of ['c', 'x', 'Borrar', 'o', 'l']) {
+    await teclado.getByRole('button', { name: new RegExp(`^${tecla}$`, 'i') }).tap();
+  }
+  expect(await buscador.inputValue()).toMatch(/^col$/i);
+  expect(await pagina.locator(':focus').getAttribute('aria-label')).toBe('Buscar productos');
+  await pagina.getByRole('button', { name: /^Cola/ }).waitFor();
+  await teclado.getByRole('button', { name: 'Ocultar el teclado' }).tap();
+  await teclado.waitFor({ state: 'detached' });
+  expect(await buscador.getAttribute('inputmode')).toBeNull();
 });
