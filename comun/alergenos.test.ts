@@ -16,7 +16,7 @@ it.each([
 it('lo que declara un cliente queda en su orden, sin repetir, y la cocina lo lee en mayúsculas', () => {
   const alergias = normalizarAlergias(['Frutos secos', 'gluten', ' ', 'kiwi', 'Kiwi', 'trigo', 7]);
   expect(alergias).toEqual(['frutos_cascara', 'gluten', 'kiwi']);
-  expect(textoAlergias(alergias)).toBe('FRUTOS DE CÁSCARA, GLUTEN, KIWI');
+  expect(textoAlergias([...alergias, 'constructor'])).toBe('FRUTOS DE CÁSCARA, GLUTEN, KIWI, CONSTRUCTOR');
   expect(normalizarAlergias('gluten, lácteos; apio')).toEqual(['gluten', 'lacteos', 'apio']);
   expect(normalizarAlergias(Array.from({ length: 25 }, (_, i) => `alergia ${i}`))).toHaveLength(20);
 });

@@ -23,7 +23,11 @@ export type ClaveAlergeno = (typeof ALERGENOS)[number][0];
 
 export const CLAVES_ALERGENOS: readonly ClaveAlergeno[] = ALERGENOS.map(([alergeno]) => alergeno);
 
-export const NOMBRE_ALERGENO: Readonly<Record<string, string>> = Object.fromEntries(ALERGENOS);
+/** Without a prototype: customers declare free texts too, and «constructor» is a word. */
+export const NOMBRE_ALERGENO: Readonly<Record<string, string>> = Object.assign(
+  Object.create(null),
+  Object.fromEntries(ALERGENOS),
+);
 
 /** What customers say on the phone and waiters type, as name keys. */
 const SINONIMOS: Partial<Record<ClaveAlergeno, string[]>> = {

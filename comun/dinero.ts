@@ -1,5 +1,8 @@
 // Amounts are whole cents; euros exist only as text.
 
+/** The most that one price may be, a million euros: sums of sales stay exact whatever is typed. */
+export const MAX_PRECIO = 100_000_000;
+
 const EUROS = new Intl.NumberFormat('es-ES', { style: 'currency', currency: 'EUR' });
 const EUROS_CON_SIGNO = new Intl.NumberFormat('es-ES', {
   style: 'currency',

@@ -2,7 +2,9 @@
 
 export const MAX_TEXTO_INGREDIENTE = 60;
 
-const texto = (valor: unknown): string => (valor === null || valor === undefined ? '' : String(valor));
+/** An object has no text of its own. */
+const texto = (valor: unknown): string =>
+  valor === undefined || typeof valor === 'object' ? '' : String(valor);
 
 /** Runs of white space made one blank, ends trimmed. */
 export const colapsar = (valor: unknown): string => texto(valor).replace(/\s+/g, ' ').trim();

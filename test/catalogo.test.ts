@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { FamiliaCompleta } from '../comun/tipos/familia.ts';
@@ -86,10 +86,17 @@ describe('la ficha de un producto', () => {
   it.each([
     [{ precio: null }, 'El precio debe ser un número entero de céntimos.'],
     [{ precio: 1.5 }, 'El precio debe ser un número entero de céntimos.'],
+    [{ precio: -1 }, 'El precio debe estar entre 0 y 1.000.000 €.'],
+    // A barcode read into the price: the total of its order could not be read back.
+    [{ precio: 841234567890500 }, 'El precio debe estar entre 0 y 1.000.000 €.'],
     [{ categoria_id: 999 }, 'Esa familia no existe.'],
     [{ nombre: ' ' }, 'El producto necesita un nombre.'],
     [{ cocina: 3 }, 'La cocina debe ser 1, 2 o ninguna'],
     [{ grupos: 'Bebida' }, 'grupos: debe ser una lista'],
+    [
+      { grupos: [{ nombre: 'Pan', opciones: [{ texto: 'Integral', suplemento: 1e17 }] }] },
+      'El suplemento de «Integral» no es válido',
+    ],
     [{ ingredientes: 'Pan' }, 'ingredientes debe ser una lista de textos'],
     [{ alergenos: ['azucar'] }, expect.stringContaining('"azucar" no es uno de los 14 alérgenos (gluten, ')],
     [{ titulos_pasos: { extras: 'x'.repeat(41) } }, expect.stringContaining('(tiene 41)')],
@@ -232,6 +239,13 @@ describe('lo que se elimina', () => {
     });
     expect(existsSync(join(local.carpeta, resultado.copia))).toBe(true);
     expect(nombres(await productos())).toEqual(['Hamburguesa', 'Menú del día']);
+  });
+
+  it('dos familias eliminadas a la vez dejan cada una su copia, con lo que tenía', async () => {
+    const rutas = [carta.bebidas, carta.menus].map(({ id }) => `/api/categorias/${id}?con_productos=1`);
+    const copias = await Promise.all(rutas.map(async (ruta) => (await ana.lograr('DELETE', ruta)).copia));
+    expect(new Set(copias).size).toBe(2);
+    expect(readdirSync(local.carpeta)).toEqual(expect.arrayContaining(copias));
   });
 
   it('de una sola carta salen los productos que están en otra, y se eliminan los que no', async () => {

@@ -86,6 +86,13 @@ test('mirror products sell from their source and share its sold-out state, also 
   expect(await articulo(`p${espejo.id}`)).toMatchObject({ stock: null, agotado: true, agotado_auto: true });
   await articulo(`p${cola.id}`, { stock: 6 });
   expect(await articulo(`p${espejo.id}`)).toMatchObject({ agotado: false });
+  // One that is gone stays gone: options that stood for it would be offered again.
+  await ana.lograr('POST', '/api/pedidos', { tipo: 'recogida', items: [{ producto_id: espejo.id }] });
+  await ana.lograr('DELETE', `/api/productos/${espejo.id}`);
+  await articulo(`p${cola.id}`, { stock: 7, agotado: false });
+  expect(local.db.sql.get`SELECT disponible FROM productos WHERE id = ${espejo.id}`).toEqual({
+    disponible: 0,
+  });
 });
 
 describe('options of a step', () => {

@@ -19,7 +19,10 @@ export function normalizarAlergenos(valor: unknown): ClaveAlergeno[] {
     (valor as unknown[]).map((dicho) => {
       const alergeno = claveAlergeno(dicho);
       if (alergeno) return alergeno;
-      throw fallo(`"${dicho}" no es uno de los 14 alérgenos (${CLAVES_ALERGENOS.join(', ')})`, 400);
+      throw fallo(
+        `"${typeof dicho === 'string' ? dicho : JSON.stringify(dicho)}" no es uno de los 14 alérgenos (${CLAVES_ALERGENOS.join(', ')})`,
+        400,
+      );
     }),
   );
 }

@@ -5,6 +5,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { alCambiarDisponibleProducto, alCambiarStockProducto, numeroValido } from '../stock/stockService.ts';
 import { bandera, type Cuerpo } from './camposDeProducto.ts';
 import { leerProducto } from './productoCompleto.ts';
+import { reordenar } from './reordenar.ts';
 
 /** By hand wins over the automatic sold-out state; mirror products follow. */
 export function cambiarDisponible(db: Base, id: number, disponible: unknown): Producto {
@@ -47,13 +48,9 @@ export function publicarEnWeb(db: Base, { ids, categoria_id, visible }: Cuerpo):
   return { cambios: changes };
 }
 
-/** Each product takes its place in the list; those left out keep theirs. */
 export function reordenarProductos(db: Base, orden: unknown): Producto[] {
-  if (!Array.isArray(orden)) throw fallo('orden debe ser un array de ids', 400);
   return transaccion(db, () => {
-    db.sql.run`UPDATE productos SET orden = puesto, updated_at = datetime('now')
-      FROM (SELECT value AS elegido, MAX(key) AS puesto FROM json_each(${lista(orden.map(Number))}) GROUP BY value)
-      WHERE id = elegido`;
+    reordenar(db, 'productos', orden);
     return db.sql.all<Producto>`SELECT * FROM productos WHERE eliminado = 0 ORDER BY orden, id`;
   });
 }

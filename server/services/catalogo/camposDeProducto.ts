@@ -1,8 +1,10 @@
 // How each field of a product sent by a screen is read: the refusals, and what is quietly put right.
+import { MAX_PRECIO } from '../../../comun/dinero.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { textoOpcional } from '../pedidos/entradas.ts';
 import { numeroValido } from '../stock/stockService.ts';
 
 export type Cuerpo = Record<string, unknown>;
@@ -110,20 +112,20 @@ function leerCampos(db: Base, cuerpo: Cuerpo, base: ValoresDeProducto, id?: numb
   return {
     categoria_id: campo('categoria_id', (valor) => familiaExistente(db, valor)),
     nombre: campo('nombre', nombreValido),
-    descripcion: campo('descripcion', textoONulo),
-    precio: campo('precio', (valor) => entero(valor, 'El precio debe ser un número entero de céntimos.')),
+    descripcion: campo('descripcion', (valor) => textoOpcional(valor, 'descripcion')),
+    precio: campo('precio', precioValido),
     coste: campo('coste', (valor) =>
-      vacio(valor) ? null : Math.round(numero(valor, 'El coste no es válido.')),
+      vacio(valor) ? null : Math.round(numero(valor, MAX_PRECIO, 'El coste no es válido.')),
     ),
     iva_porcentaje: campo('iva_porcentaje', (valor) =>
-      vacio(valor) ? null : numero(valor, 'El IVA no es válido.'),
+      vacio(valor) ? null : numero(valor, 100, 'El IVA no es válido.'),
     ),
-    foto_path: campo('foto_path', textoONulo),
+    foto_path: campo('foto_path', (valor) => textoOpcional(valor, 'foto_path')),
     disponible: campo('disponible', (valor) => {
       if (valor === null) throw fallo('Indica si el producto está disponible.', 400);
       return bandera(valor);
     }),
-    orden: campo('orden', (valor) => entero(valor, 'El orden debe ser un número entero.')),
+    orden: campo('orden', ordenValido),
     stock_gestionado: campo('stock_gestionado', bandera),
     stock_actual: base.stock_actual,
     ...(cuerpo.cocina === undefined
@@ -186,17 +188,28 @@ function nombreValido(valor: unknown): string {
   return valor;
 }
 
-const textoONulo = (valor: unknown): string | null => (vacio(valor) ? null : String(valor));
-
-function numero(valor: unknown, mensaje: string): number {
-  const leido =
-    typeof valor === 'number' || (typeof valor === 'string' && valor.trim()) ? Number(valor) : Number.NaN;
-  if (!Number.isFinite(leido)) throw fallo(mensaje, 400);
-  return leido;
+/** Whole cents. A price below 0 could never be sold. */
+function precioValido(valor: unknown): number {
+  const precio = numeroDado(valor);
+  if (!Number.isSafeInteger(precio)) throw fallo('El precio debe ser un número entero de céntimos.', 400);
+  if (precio < 0 || precio > MAX_PRECIO) throw fallo('El precio debe estar entre 0 y 1.000.000 €.', 400);
+  return precio;
 }
 
-function entero(valor: unknown, mensaje: string): number {
-  const leido = numero(valor, mensaje);
-  if (!Number.isSafeInteger(leido)) throw fallo(mensaje, 400);
-  return leido;
+const MAX_ORDEN = 1_000_000;
+
+export function ordenValido(valor: unknown): number {
+  const orden = numeroDado(valor);
+  if (!Number.isInteger(orden) || Math.abs(orden) > MAX_ORDEN)
+    throw fallo('El orden debe ser un número entero.', 400);
+  return orden;
 }
+
+function numero(valor: unknown, maximo: number, mensaje: string): number {
+  const dado = numeroDado(valor);
+  if (!(dado >= 0 && dado <= maximo)) throw fallo(mensaje, 400);
+  return dado;
+}
+
+const numeroDado = (valor: unknown): number =>
+  typeof valor === 'number' || (typeof valor === 'string' && valor.trim()) ? Number(valor) : Number.NaN;

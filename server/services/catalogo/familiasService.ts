@@ -1,9 +1,9 @@
 // Families of the menu, with what they charge for extras.
 import type { Familia, FamiliaCompleta } from '../../../comun/tipos/familia.ts';
-import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { condicionFamiliaSql } from '../pedidos/canalesService.ts';
-import { bandera, type Cuerpo } from './camposDeProducto.ts';
+import { bandera, type Cuerpo, ordenValido } from './camposDeProducto.ts';
 import { eliminarCategoria } from './eliminacionService.ts';
 import {
   extrasDeFamilias,
@@ -12,6 +12,7 @@ import {
   normalizarExtrasDeFamilia,
   normalizarTablaExtras,
 } from './extrasService.ts';
+import { reordenar } from './reordenar.ts';
 
 /** Without a channel, every family that is not eliminated: the system's and the inactive ones too. */
 export function listarFamilias(db: Base, canal: string | null = null): FamiliaCompleta[] {
@@ -52,13 +53,9 @@ export function actualizarFamilia(db: Base, id: number, cuerpo: Cuerpo): Familia
   });
 }
 
-/** Each family takes its place in the list; those left out keep theirs. */
 export function reordenarFamilias(db: Base, orden: unknown): Familia[] {
-  if (!Array.isArray(orden)) throw fallo('orden debe ser un array de ids', 400);
   return transaccion(db, () => {
-    db.sql.run`UPDATE categorias SET orden = puesto, updated_at = datetime('now')
-      FROM (SELECT value AS elegida, MAX(key) AS puesto FROM json_each(${lista(orden.map(Number))}) GROUP BY value)
-      WHERE id = elegida`;
+    reordenar(db, 'categorias', orden);
     return db.sql.all<Familia>`SELECT * FROM categorias WHERE eliminado = 0 ORDER BY orden, id`;
   });
 }
@@ -100,11 +97,4 @@ function guardarExtras(db: Base, id: number, { extras, extras_ingredientes }: Cu
 function nombreValido(valor: unknown): string {
   if (typeof valor !== 'string' || !valor.trim()) throw fallo('nombre es obligatorio', 400);
   return valor;
-}
-
-function ordenValido(valor: unknown): number {
-  const orden =
-    typeof valor === 'number' || (typeof valor === 'string' && valor.trim()) ? Number(valor) : 0.5;
-  if (!Number.isSafeInteger(orden)) throw fallo('El orden debe ser un número entero.', 400);
-  return orden;
 }

@@ -1,4 +1,5 @@
 // What the steps of a product must look like before anything of them is written.
+import { MAX_SUPLEMENTO_CENTIMOS } from '../../../comun/extras.ts';
 import { clave } from '../../../comun/nombres.ts';
 import { fallo } from '../../utils/fallo.ts';
 
@@ -46,12 +47,16 @@ export function normalizarGrupos(valor: unknown): GrupoNormalizado[] {
 }
 
 function normalizarOpcion(dada: unknown): OpcionNormalizada {
-  const { uid, texto, suplemento, producto_id, articulo } = camposDe(dada);
-  const centimos = typeof suplemento === 'number' || typeof suplemento === 'string' ? Number(suplemento) : 0;
+  const { uid, suplemento, producto_id, articulo, ...campos } = camposDe(dada);
+  const texto = textoDe(campos.texto);
+  const dado = typeof suplemento === 'number' || typeof suplemento === 'string' ? Number(suplemento) : 0;
+  const centimos = Number.isFinite(dado) ? Math.round(dado) : 0;
+  if (texto && Math.abs(centimos) > MAX_SUPLEMENTO_CENTIMOS)
+    throw fallo(`El suplemento de «${texto}» no es válido`, 400);
   return {
     uid: enteroPositivo(uid),
-    texto: textoDe(texto),
-    suplemento: Number.isFinite(centimos) ? Math.round(centimos) : 0,
+    texto,
+    suplemento: centimos,
     producto_id: enteroPositivo(producto_id),
     ...(articulo === undefined ? {} : { articulo: referenciaDe(articulo) }),
   };

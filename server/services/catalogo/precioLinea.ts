@@ -1,4 +1,5 @@
 // The price and the note of one order line, always from the catalogue: a client only says what was chosen.
+import { MAX_PRECIO } from '../../../comun/dinero.ts';
 import { textoExtra } from '../../../comun/extras.ts';
 import { esParteSin, partesDeNota, sinesDeNota } from '../../../comun/notas.ts';
 import type { DetalleGuardado } from '../../../comun/tipos/detalle.ts';
@@ -51,8 +52,6 @@ export interface LineaConPrecio {
   detalle?: DetalleGuardado | null;
 }
 
-const MAX_PRECIO_LIBRE = 100_000_000;
-
 const aTexto = (valor: unknown): string => (valor === undefined || valor === null ? '' : String(valor));
 
 export function precioYNotasDeLinea(
@@ -82,9 +81,8 @@ export function precioYNotasDeLinea(
 function lineaDePrecioLibre({ nombre }: ProductoConPrecio, linea: CamposDeLinea): LineaConPrecio {
   const notas = aTexto(linea.notas).trim();
   if (!notas) throw fallo(`Escribe qué es el artículo «${nombre}»`, 400);
-  const dado = linea.precio_libre;
-  const precio = dado === undefined || dado === null || dado === '' ? Number.NaN : Number(dado);
-  if (!(precio >= 0 && precio <= MAX_PRECIO_LIBRE)) throw fallo(`Escribe el precio de «${nombre}»`, 400);
+  const precio = aTexto(linea.precio_libre).trim() ? Number(linea.precio_libre) : Number.NaN;
+  if (!(precio >= 0 && precio <= MAX_PRECIO)) throw fallo(`Escribe el precio de «${nombre}»`, 400);
   return { precio: Math.round(precio), notas };
 }
 

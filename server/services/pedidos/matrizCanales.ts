@@ -73,7 +73,8 @@ function escribirFlag(db: Base, tabla: string, columna: string, canal: Canal, en
   if (!cambios.length) return;
   db.prepare(
     `UPDATE ${tabla} SET ${columna} = cambio.valor, updated_at = datetime('now')
-    FROM (SELECT value ->> 0 AS id, value ->> 1 AS valor FROM json_each(?)) cambio WHERE ${tabla}.id = cambio.id`,
+    FROM (SELECT value ->> 0 AS id, value ->> 1 AS valor FROM json_each(?)) cambio
+    WHERE ${tabla}.id = cambio.id AND eliminado = 0`,
   ).run(JSON.stringify(cambios));
 }
 

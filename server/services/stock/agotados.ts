@@ -50,7 +50,7 @@ export function alCambiarDisponibleProducto(db: Base, productoId: number): void 
 function copiarAgotadoAEspejos(db: Base, productoId: number): void {
   db.sql.run`UPDATE productos SET disponible = f.disponible, agotado_auto = f.agotado_auto,
       agotado_tavol = f.agotado_tavol, updated_at = datetime('now')
-    FROM productos f WHERE f.id = ${productoId} AND productos.descuenta_de = f.id`;
+    FROM productos f WHERE f.id = ${productoId} AND productos.descuenta_de = f.id AND productos.eliminado = 0`;
 }
 
 /** Null when the product is no mirror; else whether its state changed. */

@@ -1,7 +1,9 @@
 // Supplies: dough, beer kegs, napkins. Counted, never sold.
 import type { Insumo } from '../../../comun/tipos/stock.ts';
-import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { ordenValido } from '../catalogo/camposDeProducto.ts';
+import { reordenar } from '../catalogo/reordenar.ts';
 import { numeroValido, redondear, sinValor } from './articulos.ts';
 import { alCambiarStockInsumo } from './movimientos.ts';
 
@@ -12,7 +14,7 @@ export const listarInsumos = (db: Base): Insumo[] =>
 
 export function crearInsumo(db: Base, cuerpo: Cuerpo): Insumo {
   const { nombre, unidad, stock } = leerCuerpo(cuerpo);
-  const orden = sinValor(cuerpo.orden) ? 0 : Math.trunc(Number(cuerpo.orden)) || 0;
+  const orden = sinValor(cuerpo.orden) ? 0 : ordenValido(cuerpo.orden);
   return transaccion(db, () => {
     const { lastInsertRowid } = db.sql.run`INSERT INTO insumos (nombre, unidad, stock_actual, orden)
       VALUES (${nombre}, ${unidad}, ${stock}, ${orden})`;
@@ -47,11 +49,8 @@ export function cambiarStockDeInsumo(db: Base, id: number, { ajuste, stock_actua
 }
 
 export function reordenarInsumos(db: Base, orden: unknown): Insumo[] {
-  if (!Array.isArray(orden)) throw fallo('orden debe ser un array de ids', 400);
   return transaccion(db, () => {
-    db.sql.run`UPDATE insumos SET orden = puesto, updated_at = datetime('now')
-      FROM (SELECT value AS elegido, max(key) AS puesto FROM json_each(${lista(orden.map(Number))}) GROUP BY value)
-      WHERE id = elegido`;
+    reordenar(db, 'insumos', orden);
     return listarInsumos(db);
   });
 }
