@@ -4,13 +4,17 @@ import { parteDe } from '../compartidos.ts';
 
 const PREFIJOS = ['/api/productos', '/api/categorias', '/api/pedidos', '/api/canales', '/api/insumos'];
 
-/** Never fails: those services may be absent, and a change never depends on them. */
+/** Never fails: those services may be absent, and neither a change nor the other one depends on them. */
 export function marcarCartaCambiada(app: { get(nombre: string): unknown }): void {
-  try {
-    parteDe<{ marcarCartaCambiada(): void }>(app, 'cartaWeb')?.marcarCartaCambiada();
-    parteDe<{ marcarCambiada(): void }>(app, 'cartaMaster')?.marcarCambiada();
-  } catch (error) {
-    console.error('[carta]', (error as Error).message);
+  for (const marcar of [
+    () => parteDe<{ marcarCartaCambiada(): void }>(app, 'cartaWeb')?.marcarCartaCambiada(),
+    () => parteDe<{ marcarCambiada(): void }>(app, 'cartaMaster')?.marcarCambiada(),
+  ]) {
+    try {
+      marcar();
+    } catch (error) {
+      console.error('[carta]', (error as Error).message);
+    }
   }
 }
 

@@ -1,5 +1,5 @@
 // Copies of the whole base taken before a menu operation that removes things, a few of each kind kept.
-import { readdirSync, rmSync } from 'node:fs';
+import { readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { backup } from 'node:sqlite';
 import type { Base } from '../../db/sqlite.ts';
@@ -23,10 +23,27 @@ export async function copiarBase(
   { dataDir, ahora }: { dataDir?: string; ahora?: () => Date } = {},
 ): Promise<string> {
   const carpeta = dataDir ?? dirname(db.ruta);
-  const nombre = `${prefijo}${marcaDeTiempo(ahora?.())}.bak`;
-  await backup(db.conexion, join(carpeta, nombre));
+  const nombre = reservarNombre(carpeta, prefijo, ahora?.() ?? new Date());
+  try {
+    await backup(db.conexion, join(carpeta, nombre));
+  } catch (error) {
+    rmSync(join(carpeta, nombre), { force: true });
+    throw error;
+  }
   podarCopias(carpeta, prefijo);
   return nombre;
+}
+
+/** Two copies of the same second never share a file: the later one lacks what the first was taken for. */
+function reservarNombre(carpeta: string, prefijo: string, momento: Date): string {
+  const nombre = `${prefijo}${marcaDeTiempo(momento)}.bak`;
+  try {
+    writeFileSync(join(carpeta, nombre), '', { flag: 'wx' });
+    return nombre;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    return reservarNombre(carpeta, prefijo, new Date(momento.getTime() + 1000));
+  }
 }
 
 export function podarCopias(carpeta: string, prefijo: string): void {
