@@ -1,6 +1,7 @@
 import { formatoEuros } from '../../comun/dinero.ts';
 import { type AvisadoresDelLocal, listaAvisadores, numeroDePedido } from '../utils/avisadores.ts';
 import { Boton } from './Boton.tsx';
+import estilos from './ElegirAvisador.module.css';
 import { Modal } from './Modal.tsx';
 import { SelectorTactil } from './SelectorTactil.tsx';
 
@@ -20,6 +21,7 @@ export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancel
       ? [numero, `pedido #${numeroDePedido(ocupado)}`, importeDe(ocupado.total)].filter(Boolean).join(' · ')
       : String(numero),
     disabled: ocupado !== undefined,
+    clase: (ocupado && estilos.ocupado) ?? '',
   }));
   return (
     <Modal
@@ -39,7 +41,7 @@ export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancel
         ariaLabel="Avisador del pedido"
         textoVacio="Elige el avisador"
         value={null}
-        opciones={[{ value: '', label: 'Sin avisador' }, ...numeros]}
+        opciones={[{ value: '', label: 'Sin avisador', clase: estilos.ninguno ?? '' }, ...numeros]}
         onChange={(valor) => onElegir(valor ? Number(valor) : null)}
       />
     </Modal>

@@ -1,5 +1,5 @@
 import { Minus, Pencil, Plus, TriangleAlert, X } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { formatoEuros } from '../../comun/dinero.ts';
 import { partesDeNota } from '../../comun/notas.ts';
 import type { TipoInvitacion } from '../../comun/tipos/pedido.ts';
@@ -13,7 +13,7 @@ import { Insignia } from './Insignia.tsx';
 import estilos from './LineaPedido.module.css';
 
 /** What can be done to a line; each is told the line's id. */
-export interface AccionesDeLinea {
+export type AccionesDeLinea = {
   onIncrement(lineaId: string): void;
   onDecrement(lineaId: string): void;
   onRemove(lineaId: string): void;
@@ -22,15 +22,16 @@ export interface AccionesDeLinea {
   /** Without it the line cannot be treated. */
   onInvitar?(lineaId: string, tipo: TipoInvitacion | undefined): unknown;
   onConsumoPersonal?(lineaId: string): void;
-}
+};
 
-interface PropsDeLinea extends AccionesDeLinea {
+interface PropsDeLinea {
   item: LineaEnCurso;
   /** The line last added or touched: it alone shows its buttons. */
   activa: boolean;
   onActivar(lineaId: string): void;
-  /** Declared allergens that the product holds. */
-  alergiaCliente?: readonly string[] | undefined;
+  acciones: AccionesDeLinea;
+  /** Names of the declared allergens that the product holds. */
+  alergiaCliente?: string | undefined;
   descuentoPersonal?: boolean;
 }
 
@@ -39,8 +40,9 @@ export const ETIQUETAS_INVITACION_LINEA: Readonly<Record<TipoInvitacion, string>
   consumo_personal: 'C. PERSONAL',
 };
 
-export function LineaPedido(props: PropsDeLinea) {
-  const { item, activa, alergiaCliente, descuentoPersonal = false } = props;
+/** Drawn again only when it changes itself: a long order takes a touch as fast as a short one. */
+export const LineaPedido = memo((props: PropsDeLinea) => {
+  const { item, activa, acciones, alergiaCliente, descuentoPersonal = false } = props;
   const { lineaId, producto, invitacion } = item;
   const [editandoNota, editarNota] = useState(false);
   const fila = useRef<HTMLLIElement>(null);
@@ -56,9 +58,9 @@ export function LineaPedido(props: PropsDeLinea) {
   return (
     <li ref={fila} className={clases(estilos.linea, activa && estilos.activa)}>
       <div className={estilos.cuenta}>
-        <Boton icono={Minus} aria-label="Quitar uno" onClick={() => props.onDecrement(lineaId)} />
+        <Boton icono={Minus} aria-label="Quitar uno" onClick={() => acciones.onDecrement(lineaId)} />
         <b>{item.cantidad}</b>
-        <Boton icono={Plus} aria-label="Añadir uno" onClick={() => props.onIncrement(lineaId)} />
+        <Boton icono={Plus} aria-label="Añadir uno" onClick={() => acciones.onIncrement(lineaId)} />
       </div>
       <button
         type="button"
@@ -76,7 +78,7 @@ export function LineaPedido(props: PropsDeLinea) {
         {alergiaCliente && (
           <span className={estilos.alergia}>
             <TriangleAlert aria-hidden />
-            Contiene {alergiaCliente.join(', ')}
+            Contiene {alergiaCliente}
           </span>
         )}
         <Precio item={item} descuentoPersonal={descuentoPersonal} />
@@ -87,23 +89,23 @@ export function LineaPedido(props: PropsDeLinea) {
         className={estilos.quitar}
         icono={X}
         aria-label="Eliminar línea"
-        onClick={() => props.onRemove(lineaId)}
+        onClick={() => acciones.onRemove(lineaId)}
       />
       {editandoNota && (
         <EditorDeNota
           nota={item.nota}
           onGuardar={(nota) => {
-            props.onSetNota(lineaId, nota);
+            acciones.onSetNota(lineaId, nota);
             editarNota(false);
           }}
         />
       )}
       {activa && !editandoNota && item.precioLibre === undefined && (
-        <Acciones {...props} onEditarNota={() => editarNota(true)} />
+        <Botones item={item} {...acciones} onEditarNota={() => editarNota(true)} />
       )}
     </li>
   );
-}
+});
 
 function Precio({ item, descuentoPersonal }: { item: LineaEnCurso; descuentoPersonal: boolean }) {
   const [deCarta, cobrado] = [precioDeCarta(item), precioLinea(item)];
@@ -116,13 +118,13 @@ function Precio({ item, descuentoPersonal }: { item: LineaEnCurso; descuentoPers
   );
 }
 
-function Acciones({
+function Botones({
   item: { lineaId, menu, invitacion },
   onEditarMenu,
   onEditarNota,
   onInvitar,
   onConsumoPersonal,
-}: PropsDeLinea & { onEditarNota(): void }) {
+}: AccionesDeLinea & { item: LineaEnCurso; onEditarNota(): void }) {
   return (
     <div className={estilos.acciones}>
       <Boton icono={Pencil} onClick={() => (menu && onEditarMenu ? onEditarMenu(lineaId) : onEditarNota())}>
@@ -153,7 +155,9 @@ function Acciones({
 /** Leaving the field or Enter saves. */
 function EditorDeNota({ nota, onGuardar }: { nota: string; onGuardar(nota: string): void }) {
   const campo = useRef<HTMLInputElement>(null);
-  useEffect(() => campo.current?.focus(), []);
+  useEffect(() => {
+    campo.current?.focus();
+  }, []);
   return (
     <div className={estilos.ancha}>
       <Entrada

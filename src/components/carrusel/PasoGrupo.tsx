@@ -111,7 +111,9 @@ function IngredientesDeOpcion({ opcion, elecciones, cambiar }: PropsDePaso & { o
 
 function SubpasoAnidado(props: PropsDePaso & { grupo: GrupoDeProducto }) {
   const bloque = useRef<HTMLElement>(null);
-  useEffect(() => bloque.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), []);
+  useEffect(() => {
+    bloque.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+  }, []);
   return (
     <section ref={bloque} className={estilos.subpaso}>
       <h3>{props.grupo.nombre}</h3>

@@ -1,5 +1,5 @@
 import { UserRound } from 'lucide-react';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { CuentaAbierta, TipoInvitacion } from '../../../comun/tipos/pedido.ts';
 import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { Banda } from '../../components/Banda.tsx';
@@ -39,7 +39,7 @@ import { olvidarPines, pedirPinInvitacion } from '../../utils/pinesDeInvitacion.
 import { preguntar as preguntarAntes } from '../../utils/preguntar.ts';
 import { calcularTotales } from '../../utils/totalesPedido.ts';
 import { usarDatos } from '../../utils/usarDatos.ts';
-import { usarUltima } from '../../utils/usarUltima.ts';
+import { usarFijas } from '../../utils/usarFijas.ts';
 import type { PropsDePantalla } from '../pantallas.ts';
 import { CartaDeVenta } from './CartaDeVenta.tsx';
 import { cuentaDeDestino, esParaRecoger } from './cuerpoDePedido.ts';
@@ -165,6 +165,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
 
   function tocarProducto(producto: ProductoCompleto) {
     if (!producto.disponible) return;
+    ponerBien('');
     const faltaCamarero = camareros.length > 0 && !camarero && cuentaDeDestino(almacenPedido.leer()) === null;
     if (faltaCamarero) preguntar({ tipo: 'camarero', producto });
     else anadir(producto);
@@ -172,6 +173,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
 
   /** A family of a single product is that product. */
   function tocarFamilia(id: number) {
+    ponerBien('');
     const suyos = carta.productos.filter(({ categoria_id }) => categoria_id === id);
     const [unico] = suyos;
     if (unico && suyos.length === 1 && sePuedeVender(unico, carta.inventarioHabilitado)) tocarProducto(unico);
@@ -202,8 +204,16 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
     buscar('');
   }
 
-  // The wall is drawn again only when it changes: a touch on it has to reach the paper at once.
-  const acciones = usarAccionesFijas({ tocarProducto, tocarFamilia });
+  const deCarta = usarFijas({ onProducto: tocarProducto, onFamilia: tocarFamilia });
+  const deLinea = usarFijas({
+    onIncrement: (lineaId: string) => poner(sumarUnidades(lineaId, 1)),
+    onDecrement: (lineaId: string) => poner(sumarUnidades(lineaId, -1)),
+    onRemove: (lineaId: string) => poner(quitarLinea(lineaId)),
+    onSetNota: (lineaId: string, nota: string) => poner(cambiarLinea(lineaId, { nota })),
+    onEditarMenu: (lineaId: string) => preguntar({ tipo: 'editar', lineaId }),
+    onInvitar: invitar,
+    onConsumoPersonal: (lineaId: string) => preguntar({ tipo: 'consumo', lineaId }),
+  });
   const cerrar = () => preguntar(null);
   const linea =
     dialogo && 'lineaId' in dialogo && pedido.items.find(({ lineaId }) => lineaId === dialogo.lineaId);
@@ -211,16 +221,6 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
   return (
     <section className={estilos.venta}>
       <div className={estilos.carta}>
-        {mal && (
-          <Banda tipo="mal" alCerrar={() => ponerMal('')}>
-            {mal}
-          </Banda>
-        )}
-        {bien && (
-          <Banda tipo="bien" alCerrar={() => ponerBien('')}>
-            {bien}
-          </Banda>
-        )}
         {mesaPendiente && mesaPendiente !== pedido.mesaNumero && (
           <Banda
             tipo="ojo"
@@ -243,6 +243,20 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
           </Banda>
         )}
         <div className={estilos.barra}>
+          {(mal || bien) && (
+            <div className={estilos.mensajes}>
+              {mal && (
+                <Banda tipo="mal" alCerrar={() => ponerMal('')}>
+                  {mal}
+                </Banda>
+              )}
+              {bien && (
+                <Banda tipo="bien" alCerrar={() => ponerBien('')}>
+                  {bien}
+                </Banda>
+              )}
+            </div>
+          )}
           {camareros.length > 0 && (
             <Boton
               icono={UserRound}
@@ -270,7 +284,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
           familiaAbierta={familiaAbierta}
           onBuscar={buscar}
           onAbrirFamilia={abrirFamilia}
-          {...acciones}
+          {...deCarta}
         />
       </div>
 
@@ -288,13 +302,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
         onMesaNumeroChange={ponerCampo('mesaNumero')}
         onAvisadorChange={ponerCampo('avisador')}
         onAlergiasChange={ponerCampo('alergias')}
-        onIncrement={(lineaId) => poner(sumarUnidades(lineaId, 1))}
-        onDecrement={(lineaId) => poner(sumarUnidades(lineaId, -1))}
-        onRemove={(lineaId) => poner(quitarLinea(lineaId))}
-        onSetNota={(lineaId, nota) => poner(cambiarLinea(lineaId, { nota }))}
-        onEditarMenu={(lineaId) => preguntar({ tipo: 'editar', lineaId })}
-        onInvitar={invitar}
-        onConsumoPersonal={(lineaId) => preguntar({ tipo: 'consumo', lineaId })}
+        deLinea={deLinea}
         onAddExtra={(concepto, importe) => poner(anadirExtra(concepto, importe))}
         onRemoveExtra={(id) => poner(quitarExtra(id))}
         onQuitarDescuento={() => ponerCampo('descuentoPersonal')(false)}
@@ -399,18 +407,4 @@ function usarMesaInicial(mesaInicial: string) {
     } else ponerPendiente(pedido.mesaNumero === mesaInicial ? '' : mesaInicial);
   }, [mesaInicial]);
   return [pendiente, ponerPendiente] as const;
-}
-
-interface AccionesDeCarta {
-  tocarProducto(producto: ProductoCompleto): void;
-  tocarFamilia(id: number): void;
-}
-
-/** Functions that never change, calling the latest ones. */
-function usarAccionesFijas(acciones: AccionesDeCarta) {
-  const ultimas = usarUltima(acciones);
-  return useRef({
-    onProducto: (producto: ProductoCompleto) => ultimas.current.tocarProducto(producto),
-    onFamilia: (id: number) => ultimas.current.tocarFamilia(id),
-  }).current;
 }

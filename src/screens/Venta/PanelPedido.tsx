@@ -19,7 +19,7 @@ import { cuentaDeDestino, esCumpleanos, esParaRecoger, esPedidoNormal } from './
 import { FormularioExtra } from './FormularioExtra.tsx';
 import estilos from './PanelPedido.module.css';
 
-interface PropsDePanel extends AccionesDeLinea {
+interface PropsDePanel {
   pedido: PedidoEnCurso;
   avisadores: AvisadoresDelLocal;
   mostrarAvisador?: boolean;
@@ -29,6 +29,8 @@ interface PropsDePanel extends AccionesDeLinea {
   cuentasAbiertas: readonly CuentaAbierta[];
   totales: Totales;
   submitting: boolean;
+  /** They keep their identity: a line is drawn again only when it changes. */
+  deLinea: AccionesDeLinea;
   onDestinoChange(destino: string): void;
   onCumpleanosNombreChange(nombre: string): void;
   onMesaNumeroChange(codigo: string): void;
@@ -173,13 +175,13 @@ function Lineas(props: PropsDePanel) {
         {pedido.items.map((item) => (
           <LineaPedido
             key={item.lineaId}
-            {...props}
             item={item}
+            acciones={props.deLinea}
             activa={item.lineaId === activa}
             onActivar={activar}
-            alergiaCliente={
-              avisosAlergia.find(({ producto }) => producto === item.producto.nombre)?.alergenos
-            }
+            alergiaCliente={avisosAlergia
+              .find(({ producto }) => producto === item.producto.nombre)
+              ?.alergenos.join(', ')}
             descuentoPersonal={pedido.descuentoPersonal}
           />
         ))}
