@@ -1,0 +1,73 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
+import { setConfig } from '../server/services/config/configService.ts';
+import { amueblarCarta } from '../test/carta.ts';
+import { abrirLocal, type Local } from './navegador.ts';
+
+let local: Local;
+let pagina: Page;
+
+beforeAll(async () => {
+  local = await abrirLocal();
+  amueblarCarta(local.db);
+  setConfig(local.db, 'app_mostrar_avisador', 'si');
+  await local.persona('Ana').lograr('POST', '/api/camareros', { nombre: 'Lucía' });
+  pagina = await local.abrirVentana();
+});
+afterAll(() => local.cerrar());
+
+const tocar = (name: string | RegExp) =>
+  pagina.getByRole('button', { name, exact: typeof name === 'string' }).click();
+const papel = () => pagina.getByRole('complementary');
+const pedidos = (): Promise<PedidoCompleto[]> => local.persona('Ana').lograr('GET', '/api/pedidos');
+
+test('an order outlives a reload and a lost answer, and is sent once', async () => {
+  // A family of one product is that product; the first touch asks who is selling.
+  await tocar('Familia Hamburguesas');
+  await tocar('Lucía');
+  await tocar('Sin Cebolla');
+  await tocar(/^Extra de Queso/);
+  await tocar('Siguiente');
+  await tocar(/^Huevo/);
+  await tocar(/^Huevo/);
+  await tocar('Continuar sin cambios');
+  await tocar('Familia Hamburguesas');
+  for (const paso of ['Sin Cebolla', /^Extra de Queso/, 'Siguiente', /^Huevo/, /^Huevo/, 'Siguiente']) {
+    await tocar(paso);
+  }
+  await tocar('Siguiente');
+  await tocar('Añadir al pedido');
+
+  await tocar('Familia Menús');
+  for (const paso of ['Hamburguesa', 'Muy hecha', 'Siguiente', /^Cola/, 'Siguiente', 'Siguiente']) {
+    await tocar(paso);
+  }
+  await tocar('Añadir al pedido');
+  await pagina.getByLabel('Número del avisador').fill('12');
+
+  // The order arrives, its answer does not.
+  await pagina.route('**/api/pedidos', async (ruta) => {
+    await ruta.fetch();
+    await ruta.abort();
+  });
+  await tocar('Aceptar pedido');
+  await pagina.getByText('Tavol no contesta').waitFor();
+  await pagina.unroute('**/api/pedidos');
+  await pagina.reload();
+
+  await papel().getByText('sin cebolla').waitFor();
+  expect((await papel().innerText()).replace(/\s+/g, ' ')).toContain('Total 32,30 €');
+  await tocar('Aceptar pedido');
+  await pagina.getByText('Pedido enviado a cocina.').waitFor();
+  await papel().getByText('Toca un producto para añadirlo al pedido').waitFor();
+
+  const [pedido, ...otros] = await pedidos();
+  expect(otros).toEqual([]);
+  expect(pedido).toMatchObject({ total: 3230, avisador: 12, camarero_nombre: 'Lucía' });
+  expect(pedido?.items.map(({ notas, precio_unitario }) => [precio_unitario, notas])).toEqual([
+    [850, null],
+    [1130, 'sin cebolla, extra queso +0,80 €, doble extra huevo +2,00 €'],
+    [1250, 'Hamburguesa, Muy hecha, Cola'],
+  ]);
+});
