@@ -225,6 +225,8 @@ describe('lo que se elimina', () => {
     ]);
     expect((await ana.delete(`/api/categorias/${bebidas.id}`)).status).toBe(204);
     expect(nombres(await familias())).toEqual(['Hamburguesas', 'Menús']);
+    const perdido = { categoria_id: bebidas.id, nombre: 'Zumo', precio: 200 };
+    expect((await ana.post('/api/productos', perdido)).cuerpo.error).toBe('Esa familia no existe.');
   });
 
   it('una familia se va con sus productos, de todas las cartas y con copia de la base', async () => {

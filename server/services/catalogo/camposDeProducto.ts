@@ -110,7 +110,7 @@ function leerCampos(db: Base, cuerpo: Cuerpo, base: ValoresDeProducto, id?: numb
   ): ValoresDeProducto[C] => (cuerpo[nombre] === undefined ? base[nombre] : leer(cuerpo[nombre]));
 
   return {
-    categoria_id: campo('categoria_id', (valor) => familiaExistente(db, valor)),
+    categoria_id: campo('categoria_id', (valor) => familiaExistente(db, valor, base.categoria_id)),
     nombre: campo('nombre', nombreValido),
     descripcion: campo('descripcion', (valor) => textoOpcional(valor, 'descripcion')),
     precio: campo('precio', precioValido),
@@ -175,11 +175,11 @@ function normalizarDescuentaDe(db: Base, valor: unknown, propio?: number): numbe
   return origen ? id : null;
 }
 
-function familiaExistente(db: Base, valor: unknown): number {
+/** A family that is gone takes no more products: nobody would see them. */
+function familiaExistente(db: Base, valor: unknown, actual: number): number {
   const id = typeof valor === 'number' || typeof valor === 'string' ? Number(valor) : 0;
-  if (!Number.isSafeInteger(id) || !db.sql.get`SELECT 1 FROM categorias WHERE id = ${id}`) {
-    throw fallo('Esa familia no existe.', 400);
-  }
+  const familia = db.sql.get`SELECT 1 FROM categorias WHERE id = ${id} AND (eliminado = 0 OR id = ${actual})`;
+  if (!Number.isSafeInteger(id) || !familia) throw fallo('Esa familia no existe.', 400);
   return id;
 }
 
