@@ -26,6 +26,7 @@ export function crearCierre({
 }) {
   let cerrando = false;
   let avisoCierreHecho = false;
+  let volver = false;
 
   function cerrarLimpio(): void {
     if (cerrando) return;
@@ -72,7 +73,8 @@ export function crearCierre({
     avisoCierreHecho = true;
     void Promise.all([hacerCopiaAlCerrar(), avisarCierreAlMaster()]).then(() => {
       cerrarLimpio();
-      cascaron.pedirSalir();
+      if (volver) void cascaron.reiniciar();
+      else cascaron.pedirSalir();
     });
   });
   cascaron.alTerminarSesion(() => {
@@ -83,6 +85,11 @@ export function crearCierre({
   return {
     cerrarLimpio,
     reiniciarApp,
+    /** Opened again while the copy is still being made: starts anew when it is done. False when not closing. */
+    volverAlAcabar(): boolean {
+      volver = avisoCierreHecho;
+      return volver;
+    },
     /** The reset itself is applied at the next start. */
     reiniciarPorReset(): { reinicia: boolean } {
       if (cascaron.empaquetada) void reiniciarApp();

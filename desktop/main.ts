@@ -7,15 +7,14 @@ import { crearPrograma } from './programa.ts';
 const pantallas = join(import.meta.dirname, '..', 'dist');
 const desarrollo = process.env.TAVOL_DESARROLLO === '1';
 
-// A fault in some background work must not stop the tills of the whole restaurant.
-process.on('unhandledRejection', (error) => console.error('[tavol]', error));
-process.on('uncaughtException', (error) => console.error('[tavol]', error));
-
 const programa = crearPrograma(await crearCascaron({ pantallas, kiosco: !desarrollo }), {
   pantallas,
   urlPantallas: (desarrollo && process.env.TAVOL_PANTALLAS_URL) || `${ORIGEN_PANTALLAS}/`,
   pedirAsistente: process.argv.includes('--asistente') || process.env.TAVOL_ASISTENTE === '1',
 });
+// A fault in some background work must not stop the tills of the whole restaurant.
+process.on('unhandledRejection', (error) => console.error('[tavol]', error));
+process.on('uncaughtException', (error) => console.error('[tavol]', error));
 process.on('SIGINT', programa.terminar);
 process.on('SIGTERM', programa.terminar);
 await programa.arrancar();

@@ -136,6 +136,18 @@ test('closing the window holds the end back once, for the copy and the notice', 
   expect(statSync(join(cascaron.carpetaDatos, 'pos.db-wal'), { throwIfNoEntry: false })?.size ?? 0).toBe(0);
 });
 
+test('opened again while it is closing, it starts anew when the copy is done', async () => {
+  const copia = Promise.withResolvers<{ ok: boolean }>();
+  const { cascaron } = await encender({ partes: { copiaAlCerrar: () => copia.promise } });
+
+  cascaron.ventanas[0]?.cerrarse('persona');
+  cascaron.activar();
+  copia.resolve({ ok: true });
+
+  expect(await cascaron.fin).toBe('reinicio');
+  expect(cascaron.ventanas).toHaveLength(1);
+});
+
 test('a restart and the end of the Windows session send the notice and make no copy', async () => {
   for (const [acabar, fin, motivo] of [
     [(c: CascaronFalso) => void c.llamar('posConfig.restartApp'), 'reinicio', 'reinicio'],

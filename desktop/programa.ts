@@ -91,7 +91,9 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
       pantallaCliente = partes.crearGestorPantallaCliente(pantalla);
       pantallaCliente.iniciar(equipo);
     }
-    cascaron.alActivar(() => void (ventanaTpv?.enfocar() ?? abrir()));
+    cascaron.alActivar(() => {
+      if (!cierre.volverAlAcabar()) void (ventanaTpv?.enfocar() ?? abrir());
+    });
   }
 
   async function bootstrapServer(equipo: Equipo, relevo: Relevo): Promise<void> {

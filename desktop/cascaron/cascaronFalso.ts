@@ -19,6 +19,8 @@ export interface CascaronFalso extends Cascaron {
   avisos: string[];
   difundidos: [canal: string, estado: Json][];
   terminarSesion(): void;
+  /** The person starts the program once more. */
+  activar(): void;
   /** What ended the process: an exit code or a restart. */
   fin: Promise<number | 'reinicio'>;
   borrar(): void;
@@ -30,6 +32,7 @@ export function crearCascaronFalso(cambios: Partial<Cascaron> = {}): CascaronFal
   const sincronos = new Map<string, () => Json>();
   const pedirSalir: ((retener: () => void) => void)[] = [];
   const terminarSesion: (() => void)[] = [];
+  const activar: (() => void)[] = [];
   const { promise: fin, resolve: acabar } = Promise.withResolvers<number | 'reinicio'>();
 
   const falso: CascaronFalso = {
@@ -40,7 +43,10 @@ export function crearCascaronFalso(cambios: Partial<Cascaron> = {}): CascaronFal
     cifrado: crearCifradoDeFichero(join(carpetaDatos, 'clave-de-equipo')),
     autoarranque: { disponible: false, leer: () => false, poner: () => false },
     serUnico: async () => true,
-    alActivar: () => () => {},
+    alActivar(f) {
+      activar.push(f);
+      return () => {};
+    },
     async abrirVentana(opciones) {
       const ventana = crearVentanaFalsa(opciones);
       falso.ventanas.push(ventana);
@@ -88,6 +94,9 @@ export function crearCascaronFalso(cambios: Partial<Cascaron> = {}): CascaronFal
     sincrono: (campo) => sincronos.get(campo)?.(),
     terminarSesion() {
       for (const f of terminarSesion) f();
+    },
+    activar() {
+      for (const f of activar) f();
     },
     borrar: () => rmSync(carpetaDatos, { recursive: true, force: true }),
   };

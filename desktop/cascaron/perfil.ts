@@ -7,7 +7,8 @@ const PREFERENCIAS = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   profile: { password_manager_enabled: false },
-  download: { prompt_for_download: false },
+  // A whole-screen window shows no list of downloads: the person says where each file goes.
+  download: { prompt_for_download: true },
 };
 
 /** To be done while no browser uses the profile; everything else in it stays. */

@@ -38,7 +38,9 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
         ? await otraPagina(navegador, opcionesDeVentana)
         : await primeraPagina(opcionesDeVentana);
       await cargarConPaciencia(ventana, opcionesDeVentana.url);
-      if (opcionesDeVentana.conFoco) await ventana.enfocar();
+      // A new window takes the focus even when told not to: the till gets it back.
+      const [primera] = paginas.values();
+      await (opcionesDeVentana.conFoco ? ventana : primera?.ventana)?.enfocar();
       return ventana;
     });
     turno = abierta.catch(() => {});
