@@ -40,7 +40,12 @@ import { CAJON_SIN_ABRIR } from './services/caja/cajonService.ts';
 import { imprimirPendientes } from './services/cocinas/anadidosCocina.ts';
 import { adjuntarCocinas, cocinasPorImprimir } from './services/cocinas/cocinasDePedido.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
-import { imprimirAlEntrar, imprimirAlPreparar } from './services/impresion/momentosImpresion.ts';
+import {
+  apuntarAlEntrar,
+  apuntarAlPreparar,
+  imprimirAlEntrar,
+  imprimirAlPreparar,
+} from './services/impresion/momentosImpresion.ts';
 import { ticketAlCrear } from './services/impresion/politicaImpresion.ts';
 import { enganchar } from './services/pedidos/enganches.ts';
 import { getPedidoCompleto } from './services/pedidos/pedidoCompleto.ts';
@@ -93,7 +98,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
 
 // What orders use of the areas that build on them.
 enganchar({ adjuntarCocinas, cocinasPorImprimir, imprimirPendientes });
-enganchar({ ticketAlCrear, imprimirAlEntrar, imprimirAlPreparar });
+enganchar({ ticketAlCrear, apuntarAlEntrar, apuntarAlPreparar, imprimirAlEntrar, imprimirAlPreparar });
 
 /** Periodic work and links between areas. What a starter returns is called when the server closes. */
 export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undefined)[] = [

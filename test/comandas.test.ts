@@ -7,6 +7,8 @@ import { intentarImprimirCocinas } from '../server/services/cocinas/impresionCoc
 import { soltarCocinaSiPagado } from '../server/services/cocinas/soltarCocina.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
+import { createPedido } from '../server/services/pedidos/crearPedido.ts';
+import { actualizarEstado } from '../server/services/pedidos/estadosPedido.ts';
 import { equiposConectados } from '../server/services/red/equiposConectados.ts';
 import { opcion } from './carta.ts';
 import { type CartaDeCocinas, montarCocinas } from './cocinas.ts';
@@ -159,6 +161,26 @@ test('a printer that is off keeps its ticket for later and holds up no other', a
   ]);
   expect(await salio()).toEqual(['PIZZAS 1 Pizza carbonara (Grande) sigue, sigue 1 Hamburguesa']);
   expect((await ana.pedido(id)).comanda_sin_imprimir).toBe(false);
+});
+
+test('what was saved when the PC stopped comes out afterwards, once', async () => {
+  const { db, servidor } = local;
+  guardar(db, 'recogida', { cocina2_cuando: 'preparar' });
+  // These save, and nothing that follows a save happens.
+  const guardarPedido = (tipo: string, producto_id: number) =>
+    createPedido(db, { tipo, items: [{ producto_id }] }).id;
+  guardarPedido('mesa', carta.burger.id);
+  const recogida = guardarPedido('recogida', carta.burger.id);
+  actualizarEstado(db, guardarPedido('mesa', carta.burger.id), 'cancelado');
+
+  const reintentar = () => reintentarImpresiones(db, servidor.io, null);
+  await Promise.all([reintentar(), reintentar()]);
+  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa']);
+  actualizarEstado(db, recogida, 'en_preparacion');
+  await Promise.all([reintentar(), reintentar()]);
+  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa']);
+  await reintentar();
+  expect(await salio()).toEqual([]);
 });
 
 test('a terminal that takes its time holds up neither the other kitchen nor prints twice', async () => {

@@ -9,7 +9,11 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { enviarATerminal } from '../server/services/impresion/destinoImpresion.ts';
 import { imprimirHojaRuta } from '../server/services/impresion/impresionReparto.ts';
 import { getImpresion } from '../server/services/impresion/impresionService.ts';
-import { imprimirAlReparto, imprimirTicketDeCobro } from '../server/services/impresion/momentosImpresion.ts';
+import {
+  apuntarAlReparto,
+  imprimirAlReparto,
+  imprimirTicketDeCobro,
+} from '../server/services/impresion/momentosImpresion.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { equiposConectados } from '../server/services/red/equiposConectados.ts';
 import { generarToken, hashToken } from '../server/services/red/terminalesService.ts';
@@ -160,7 +164,10 @@ test('going out prints only kitchens, and a payment only a ticket with its invoi
   db.sql.run`UPDATE categorias SET cocina = 1`;
   const { id } = await ana.crearPedido({ tipo: 'delivery', direccion: 'Plaza Sol 1', ...unAgua() });
   expect(await salidas()).toBe(0);
-  const salir = () => imprimirAlReparto(db, servidor.io, id, 4000);
+  const salir = () => {
+    apuntarAlReparto(db, id);
+    return imprimirAlReparto(db, servidor.io, id, 4000);
+  };
   await Promise.all([salir(), salir()]);
   expect([await salidas('Horno'), await salidas()]).toEqual([1, 1]);
 
@@ -201,8 +208,10 @@ test('a terminal with its own printer gets its tickets there, also when a retry 
   equiposConectados(servidor.io).set(equipo, conexion);
   const trabajos: TrabajoImpresion[] = [];
   let acuse: unknown = { ok: false, error: 'sin papel' };
+  let contestar = (_acuse: unknown) => {};
   pantalla.socket.on('impresion:trabajo', (trabajo: TrabajoImpresion, responder: (a: unknown) => void) => {
     trabajos.push(trabajo);
+    contestar = responder;
     if (acuse) responder(acuse);
   });
   await reintentar();
@@ -215,7 +224,16 @@ test('a terminal with its own printer gets its tickets there, also when a retry 
   expect(leerPapel(Buffer.from(datos ?? '', 'base64')).texto).toContain('Agua');
   expect(await salidas()).toBe(0);
 
+  // While that printer takes its time, the kitchen already has its reprint.
   acuse = null;
+  setConfig(db, 'cocina1_impresora', 'Horno');
+  db.sql.run`UPDATE categorias SET cocina = 1`;
+  const reimpresion = barra.lograr('POST', `/api/pedidos/${pedido}/reimprimir`);
+  await pantalla.espera('pedido:actualizado');
+  expect(imprenta.salidas('Horno')).toHaveLength(1);
+  contestar({ ok: false });
+  await reimpresion;
+
   await expect(
     enviarATerminal(db, servidor.io, equipo, { tipo: 'listar' }, { timeoutMs: 1 }),
   ).rejects.toMatchObject({ status: 504, message: 'El equipo «Barra» no ha respondido a tiempo' });

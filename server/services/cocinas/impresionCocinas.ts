@@ -2,7 +2,7 @@
 // fails is tried again without repeating the others.
 import type { Server as ServidorIo } from 'socket.io';
 import type { Cocina, EstadoComanda, IdCocina } from '../../../comun/tipos/cocina.ts';
-import type { ImpresionCocina } from '../../../comun/tipos/pedido.ts';
+import type { ImpresionCocina, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -26,13 +26,29 @@ export async function intentarImprimirCocinas(
   db: Base,
   io: ServidorIo,
   pedidoId: number,
-  { forzar = false, soloCocina, cocinas }: OpcionesDeImpresion = {},
+  opciones: OpcionesDeImpresion = {},
 ): Promise<void> {
   const pedido = getPedidoCompleto(db, pedidoId);
   if (!pedido) return;
+  const { forzar = false } = opciones;
+  const copias = forzar ? 1 : getPolitica(db, pedido.tipo).cocinasCopias;
+  const intentos = await Promise.all(
+    apuntarComandas(db, pedido, opciones).map((cocina) =>
+      enTurno(db, pedidoId, cocina.id, () => intentar(db, io, pedidoId, cocina, { forzar, copias })),
+    ),
+  );
+  if (intentos.includes(true)) io.emit('pedido:actualizado', getPedidoCompleto(db, pedidoId));
+}
+
+/** The kitchens that have to print the order. Each has its row from here on, so the retries know of it. */
+export function apuntarComandas(
+  db: Base,
+  pedido: PedidoCompleto,
+  { forzar = false, soloCocina, cocinas }: OpcionesDeImpresion = {},
+): Cocina[] {
   // A counter order that waits for its payment prints by hand; one of the mobile app never does.
-  if (pedido.cocina_retenida && !(forzar && pedido.origen === 'tpv')) return;
-  const { cocinasCuando, cocinasCopias } = getPolitica(db, pedido.tipo);
+  if (pedido.cocina_retenida && !(forzar && pedido.origen === 'tpv')) return [];
+  const { cocinasCuando } = getPolitica(db, pedido.tipo);
   const imprimen = getCocinas(db).filter(
     ({ id, impresora }) =>
       impresora &&
@@ -41,15 +57,10 @@ export async function intentarImprimirCocinas(
       (cocinas ? cocinas.includes(id) : forzar || cocinasCuando[id] !== 'no'),
   );
   for (const { id } of imprimen) {
-    db.sql.run`INSERT OR IGNORE INTO impresiones_cocina (pedido_id, cocina) VALUES (${pedidoId}, ${id})`;
+    db.sql.run`INSERT INTO impresiones_cocina (pedido_id, cocina) VALUES (${pedido.id}, ${id})
+      ON CONFLICT (pedido_id, cocina) DO UPDATE SET estado = 'pendiente' WHERE estado = 'error'`;
   }
-  const copias = forzar ? 1 : cocinasCopias;
-  const intentos = await Promise.all(
-    imprimen.map((cocina) =>
-      enTurno(db, pedidoId, cocina.id, () => intentar(db, io, pedidoId, cocina, { forzar, copias })),
-    ),
-  );
-  if (intentos.includes(true)) io.emit('pedido:actualizado', getPedidoCompleto(db, pedidoId));
+  return imprimen;
 }
 
 /** One ticket at a time for each order and kitchen, so that they come out in the order of what happened. */

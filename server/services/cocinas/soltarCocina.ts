@@ -3,11 +3,10 @@
 import type { Server as ServidorIo } from 'socket.io';
 import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { enSegundoPlano } from '../../utils/segundoPlano.ts';
-import { imprimirAlCobrar } from '../impresion/momentosImpresion.ts';
+import { enElActo } from '../../utils/segundoPlano.ts';
+import { apuntarAlCobrar, imprimirAlCobrar } from '../impresion/momentosImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { imprimirAnulaciones, imprimirPendientes } from './anadidosCocina.ts';
-import { intentarImprimirCocinas } from './impresionCocinas.ts';
 
 interface OpcionesAlSoltar {
   soloSiPagado?: boolean;
@@ -27,13 +26,14 @@ export function soltarCocina(
   let soltada = false;
   transaccion(db, () => {
     soltada = quitarRetencion(db, pedidoId, soloSiPagado, pagoPrevisto);
+    if (soltada) apuntarAlCobrar(db, pedidoId);
     return pedidoId;
   });
   if (!soltada) return { soltada, impresion: Promise.resolve() };
   const pedido = getPedidoCompleto(db, pedidoId) as PedidoCompleto;
   io.emit('pedido:actualizado', pedido);
   const impresion = new Promise<void>((terminada) => {
-    enSegundoPlano('impresion-cocinas', () => imprimirSoltado(db, io, pedido, puerto).finally(terminada));
+    enElActo('impresion-cocinas', () => imprimirSoltado(db, io, pedido, puerto).finally(terminada));
   });
   return { soltada, impresion };
 }
@@ -64,8 +64,8 @@ async function imprimirSoltado(
   { id, origen }: PedidoCompleto,
   puerto?: number,
 ): Promise<void> {
-  if (origen !== 'tpv') return intentarImprimirCocinas(db, io, id);
   await imprimirAlCobrar(db, io, id, puerto);
+  if (origen !== 'tpv') return;
   // A kitchen that got its ticket by hand while the sale waited has yet to hear what changed since.
   await imprimirPendientes(db, io, id);
   await imprimirAnulaciones(db, io, id);

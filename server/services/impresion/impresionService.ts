@@ -13,13 +13,6 @@ import { destinoDeTickets, type SalidaDeTickets } from './destinoImpresion.ts';
 import { construirTicketEscPos } from './plantillaTicket.ts';
 import { getPolitica } from './politicaImpresion.ts';
 
-export {
-  datosTicketCliente,
-  numeroFacturaDePedido,
-  quitarQrDeComandas,
-  ticketSinQr,
-} from './datosTicketCliente.ts';
-
 export interface OpcionesDeIntento {
   /** A person asks for the paper: one copy, with the voided lines. */
   manual?: boolean;
@@ -41,6 +34,13 @@ export const intentarImprimir = (
     io?.emit('impresion:actualizada', actualizada);
   });
 
+/** From here until its paper is out, the retries know of the ticket. */
+export function apuntarTicket(db: Base, pedidoId: number): void {
+  const { changes } = db.sql.run`UPDATE impresiones SET estado = 'pendiente' WHERE pedido_id = ${pedidoId}`;
+  // An account that was opened without lines got no row.
+  if (!changes) db.sql.run`INSERT INTO impresiones (pedido_id) VALUES (${pedidoId})`;
+}
+
 export const getImpresion = (db: Base, pedidoId: number): ImpresionTicket | undefined =>
   db.sql.get<ImpresionTicket>`SELECT * FROM impresiones WHERE pedido_id = ${pedidoId} ORDER BY id DESC`;
 
@@ -60,10 +60,7 @@ async function intentar(
   const salida = destinoDeTickets(db, io, equipoActual() ?? fila?.equipo ?? pedido.equipo ?? PRINCIPAL, {
     nombrePrincipal: politica.impresora || getConfig(db, 'impresora_nombre'),
   });
-  // Should this PC stop in the middle, the retries bring the paper after the restart.
-  if (!manual)
-    db.sql.run`UPDATE impresiones SET estado = 'pendiente'
-    WHERE pedido_id = ${pedidoId} AND estado = 'enviado'`;
+  if (!manual) apuntarTicket(db, pedidoId);
   try {
     await salida.destino.comprobar(salida.nombre);
     const ticket = construirTicketEscPos(pedido, {

@@ -6,7 +6,8 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { imprimirAnulaciones, imprimirPendientes } from '../cocinas/anadidosCocina.ts';
 import { estadoComandasCocina, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
-import { datosTicketCliente, getImpresion, intentarImprimir } from './impresionService.ts';
+import { datosTicketCliente } from './datosTicketCliente.ts';
+import { getImpresion, intentarImprimir } from './impresionService.ts';
 import { construirTicketEscPos, construirTicketTexto } from './plantillaTicket.ts';
 
 interface QueReimprimir {
@@ -16,7 +17,7 @@ interface QueReimprimir {
   soloPendientes?: boolean;
 }
 
-/** Tells how it went in each kitchen that the order concerns. */
+/** Tells how it went in each kitchen that the order concerns. No printer waits for another. */
 export async function reimprimir(
   db: Base,
   io: ServidorIo,
@@ -24,11 +25,11 @@ export async function reimprimir(
   port: number,
   { soloPrincipal = false, soloCocinas = false, soloPendientes = false }: QueReimprimir,
 ): Promise<EstadoComanda[]> {
-  const conTicket = !soloPendientes || getImpresion(db, pedidoId)?.estado === 'error';
-  if (conTicket && !soloCocinas) {
-    await intentarImprimir(db, io, pedidoId, port, { manual: true, soloPendiente: soloPendientes });
-  }
-  if (!soloPrincipal) await intentarImprimirCocinas(db, io, pedidoId, { forzar: !soloPendientes });
+  const conTicket = !soloCocinas && (!soloPendientes || getImpresion(db, pedidoId)?.estado === 'error');
+  await Promise.all([
+    conTicket && intentarImprimir(db, io, pedidoId, port, { manual: true, soloPendiente: soloPendientes }),
+    !soloPrincipal && intentarImprimirCocinas(db, io, pedidoId, { forzar: !soloPendientes }),
+  ]);
   return estadoComandasCocina(db, pedidoId);
 }
 
@@ -39,8 +40,10 @@ export async function imprimirCambios(
   pedidoId: number,
   port: number,
 ): Promise<{ lineas: number; anuladas: number }> {
-  const { lineas: anadidas } = await imprimirPendientes(db, io, pedidoId);
-  const { lineas: anuladas } = await imprimirAnulaciones(db, io, pedidoId);
+  const [{ lineas: anadidas }, { lineas: anuladas }] = await Promise.all([
+    imprimirPendientes(db, io, pedidoId),
+    imprimirAnulaciones(db, io, pedidoId),
+  ]);
   if (anuladas) await intentarImprimir(db, io, pedidoId, port, { manual: true });
   return { lineas: anadidas + anuladas, anuladas };
 }

@@ -1,63 +1,66 @@
-// The moments of an order's life at which it prints by itself. None of them fails: whoever starts one does
-// not wait for it.
+// The moments of an order's life at which it prints by itself. The change that brings an order to one writes
+// down what is due, in its own transaction; the printing follows the answer. So the retries bring the paper
+// even when this PC stops in between. No printing here fails: whoever starts it does not wait for it.
 import type { Server as ServidorIo } from 'socket.io';
 import type { MomentoImpresion } from '../../../comun/tipos/impresion.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
+import { apuntarComandas, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
-import { datosTicketCliente, intentarImprimir } from './impresionService.ts';
+import { datosTicketCliente } from './datosTicketCliente.ts';
+import { apuntarTicket, getImpresion, intentarImprimir } from './impresionService.ts';
 import { cocinasEn, esDeApp, getPolitica, type PoliticaImpresion, tocaTicket } from './politicaImpresion.ts';
 
 type Puerto = number | null | undefined;
 
-/** Bits of `impresion_diferida`: what an order has already printed after its entry. */
+/** Bits of `impresion_diferida`: the moments after its entry that an order has already been through. */
 const YA_AL_PREPARAR = 1;
 const YA_AL_REPARTO = 2;
 
 interface Papeles {
   ticket: boolean;
-  /** `todas`: every kitchen that the policy does not switch off. */
-  cocinas: number[] | 'todas';
+  /** Without a list: every kitchen that the policy does not switch off. */
+  cocinas?: readonly number[];
 }
 
+/** The customer ticket's own row says from the start whether it is due. */
+export const apuntarAlEntrar = (db: Base, pedidoId: number): void =>
+  apuntar(db, pedidoId, ({ origen }, politica) => ({
+    ticket: false,
+    ...(esDeApp(origen) ? {} : { cocinas: cocinasEn(politica, 'entrar') }),
+  }));
+
 export const imprimirAlEntrar = (db: Base, io: ServidorIo, pedidoId: number, port: Puerto): Promise<void> =>
-  enMomento(db, pedidoId, 'el pedido nuevo', (pedido, politica) =>
-    imprimirSegunPolitica(
-      db,
-      io,
-      pedido,
-      port,
-      esDeApp(pedido.origen) ? { ticket: false, cocinas: 'todas' } : papelesDe(pedido, politica, 'entrar'),
-    ),
+  imprimirApuntado(db, io, pedidoId, port, 'el pedido nuevo');
+
+export const apuntarAlPreparar = (db: Base, pedidoId: number): void =>
+  apuntar(db, pedidoId, (pedido, politica) =>
+    pedido.estado === 'en_preparacion' && !esDeApp(pedido.origen) && !pedido.cocina_retenida
+      ? unaVez(db, pedidoId, YA_AL_PREPARAR, papelesDe(pedido, politica, 'preparar'))
+      : null,
   );
 
 export const imprimirAlPreparar = (db: Base, io: ServidorIo, pedidoId: number, port: Puerto): Promise<void> =>
-  enMomento(db, pedidoId, 'el pedido al prepararlo', async (pedido, politica) => {
-    if (pedido.estado !== 'en_preparacion' || esDeApp(pedido.origen) || pedido.cocina_retenida) return;
-    const papeles = papelesDe(pedido, politica, 'preparar');
-    if (!papeles.ticket && !papeles.cocinas.length) return;
-    if (marcarDiferido(db, pedidoId, YA_AL_PREPARAR)) {
-      await imprimirSegunPolitica(db, io, pedido, port, papeles);
-    }
-  });
+  imprimirApuntado(db, io, pedidoId, port, 'el pedido al prepararlo');
 
 /** Kitchens only: the customer ticket of this moment is the driver's departure ticket. */
-export const imprimirAlReparto = (db: Base, io: ServidorIo, pedidoId: number, port: Puerto): Promise<void> =>
-  enMomento(db, pedidoId, 'el pedido al sacarlo a reparto', async (pedido, politica) => {
-    if (pedido.tipo !== 'delivery' || esDeApp(pedido.origen) || pedido.cocina_retenida) return;
-    const cocinas = cocinasEn(politica, 'reparto');
-    if (cocinas.length && marcarDiferido(db, pedidoId, YA_AL_REPARTO)) {
-      await imprimirSegunPolitica(db, io, pedido, port, { ticket: false, cocinas });
-    }
-  });
+export const apuntarAlReparto = (db: Base, pedidoId: number): void =>
+  apuntar(db, pedidoId, (pedido, politica) =>
+    pedido.tipo === 'delivery' && !esDeApp(pedido.origen) && !pedido.cocina_retenida
+      ? unaVez(db, pedidoId, YA_AL_REPARTO, { ticket: false, cocinas: cocinasEn(politica, 'reparto') })
+      : null,
+  );
 
-/** A counter order that waited for its payment prints everything now. Only one caller can release it. */
+export const imprimirAlReparto = (db: Base, io: ServidorIo, pedidoId: number, port: Puerto): Promise<void> =>
+  imprimirApuntado(db, io, pedidoId, port, 'el pedido al sacarlo a reparto');
+
+/** An order that waited is released, as a rule by its payment, and prints everything whatever its moments. */
+export const apuntarAlCobrar = (db: Base, pedidoId: number): void =>
+  apuntar(db, pedidoId, ({ origen }, { ticket }) => ({ ticket: ticket && !esDeApp(origen) }));
+
+/** Only for whoever released it, and at once: a ticket being printed by hand just now does not stand for its own. */
 export const imprimirAlCobrar = (db: Base, io: ServidorIo, pedidoId: number, port: Puerto): Promise<void> =>
-  enMomento(db, pedidoId, 'el pedido al cobrarlo', async (pedido, politica) => {
-    if (esDeApp(pedido.origen)) return;
-    await imprimirSegunPolitica(db, io, pedido, port, { ticket: politica.ticket, cocinas: 'todas' });
-  });
+  imprimirApuntado(db, io, pedidoId, port, 'el pedido al cobrarlo', { soloPendiente: false });
 
 /** The ticket with the invoice, after a payment; true when it was sent to the printer. */
 export async function imprimirTicketDeCobro(
@@ -78,50 +81,53 @@ export async function imprimirTicketDeCobro(
   }
 }
 
-async function enMomento(
+function apuntar(
   db: Base,
   pedidoId: number,
-  que: string,
-  imprimir: (pedido: PedidoCompleto, politica: PoliticaImpresion) => Promise<void>,
-): Promise<void> {
-  try {
-    const pedido = getPedidoCompleto(db, pedidoId);
-    if (pedido) await imprimir(pedido, getPolitica(db, pedido.tipo));
-  } catch (error) {
-    console.error(`[impresion] no se pudo imprimir ${que}:`, error);
-  }
+  queToca: (pedido: PedidoCompleto, politica: PoliticaImpresion) => Papeles | null,
+): void {
+  const pedido = getPedidoCompleto(db, pedidoId);
+  const papeles = pedido && queToca(pedido, getPolitica(db, pedido.tipo));
+  if (!papeles) return;
+  if (papeles.ticket && pedido.items.length) apuntarTicket(db, pedidoId);
+  apuntarComandas(db, pedido, papeles.cocinas ? { cocinas: papeles.cocinas } : {});
 }
 
 const papelesDe = (
   pedido: PedidoCompleto,
   politica: PoliticaImpresion,
   momento: MomentoImpresion,
-): Papeles => ({
+): Required<Papeles> => ({
   ticket: tocaTicket(politica, momento, pedido.estado_pago === 'pagado'),
   cocinas: cocinasEn(politica, momento),
 });
 
-/** True only for the one caller that changes the row: it prints. */
-const marcarDiferido = (db: Base, pedidoId: number, bit: number): boolean =>
-  db.sql.run`UPDATE pedidos SET impresion_diferida = impresion_diferida | ${bit}
-    WHERE id = ${pedidoId} AND impresion_diferida & ${bit} = 0`.changes > 0;
+/** A moment at which nothing is due is not used up. */
+function unaVez(db: Base, pedidoId: number, bit: number, papeles: Required<Papeles>): Papeles | null {
+  if (!papeles.ticket && !papeles.cocinas.length) return null;
+  const { changes } = db.sql.run`UPDATE pedidos SET impresion_diferida = impresion_diferida | ${bit}
+    WHERE id = ${pedidoId} AND impresion_diferida & ${bit} = 0`;
+  return changes ? papeles : null;
+}
 
-/** Ticket and kitchens print at the same time; a failure of one leaves the others alone. */
-async function imprimirSegunPolitica(
+/** Ticket and kitchens at the same time. What has failed before is left to the retries. */
+async function imprimirApuntado(
   db: Base,
   io: ServidorIo,
-  { id, items }: PedidoCompleto,
+  pedidoId: number,
   port: Puerto,
-  { ticket, cocinas }: Papeles,
+  que: string,
+  { soloPendiente = true } = {},
 ): Promise<void> {
-  const trabajos: [area: string, trabajo: Promise<void>][] = [];
-  if (ticket && items.length) trabajos.push(['impresion', intentarImprimir(db, io, id, port)]);
-  if (cocinas === 'todas') {
-    trabajos.push(['impresion-cocinas', intentarImprimirCocinas(db, io, id)]);
-  } else if (cocinas.length) {
-    trabajos.push(['impresion-cocinas', intentarImprimirCocinas(db, io, id, { cocinas })]);
+  try {
+    const cocinas = db.sql.all<{ cocina: number }>`SELECT cocina FROM impresiones_cocina
+      WHERE pedido_id = ${pedidoId} AND estado = 'pendiente'`.map(({ cocina }) => cocina);
+    await Promise.all([
+      getImpresion(db, pedidoId)?.estado === 'pendiente' &&
+        intentarImprimir(db, io, pedidoId, port, { soloPendiente }),
+      cocinas.length && intentarImprimirCocinas(db, io, pedidoId, { cocinas }),
+    ]);
+  } catch (error) {
+    console.error(`[impresion] no se pudo imprimir ${que}:`, error);
   }
-  await Promise.all(
-    trabajos.map(([area, trabajo]) => trabajo.catch((error) => console.error(`[${area}]`, error))),
-  );
 }

@@ -125,7 +125,7 @@ export function exigirTipo(valor: unknown): TipoPedido {
   return tipo;
 }
 
-/** The customer ticket's print row: one that is not due on entry counts as dealt with. */
+/** What the order is to print. A customer ticket that is not due on entry counts as dealt with. */
 export function crearImpresion(
   db: Base,
   pedidoId: number,
@@ -133,6 +133,7 @@ export function crearImpresion(
 ): void {
   const estado = enganches.ticketAlCrear?.(db, pedido) ? 'pendiente' : 'enviado';
   db.sql.run`INSERT INTO impresiones (pedido_id, estado) VALUES (${pedidoId}, ${estado})`;
+  enganches.apuntarAlEntrar?.(db, pedidoId);
 }
 
 function leerEvento(valor: unknown): 'cumpleanos' | null {

@@ -7,6 +7,10 @@ import type { Base } from '../../db/sqlite.ts';
 export interface Enganches {
   /** Whether the customer ticket of an order being created is due to print as it comes in. */
   ticketAlCrear(db: Base, pedido: { origen: OrigenPedido; tipo: TipoPedido; pagado?: boolean }): boolean;
+  /** Write down, inside the transaction of the change, what it makes the order print. */
+  apuntarAlEntrar(db: Base, pedidoId: number): void;
+  apuntarAlPreparar(db: Base, pedidoId: number): void;
+  /** After the answer: print what was written down. */
   imprimirAlEntrar(db: Base, io: ServidorIo, pedidoId: number, port: number): unknown;
   imprimirAlPreparar(db: Base, io: ServidorIo, pedidoId: number, port: number): unknown;
   /** Prints the units added to an order since its tickets went out. */

@@ -25,6 +25,7 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
     if (repartidor_id && (anterior === 'en_reparto' || anterior === 'entregado')) {
       enganches.sincronizarRepartidor?.(db, repartidor_id);
     }
+    if (nuevo === 'en_preparacion') enganches.apuntarAlPreparar?.(db, id);
     if (nuevo === 'listo') encolarAviso(db, pedido);
   });
 }
