@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
 import { type ConCobros, conCobros } from './cobros.ts';
@@ -21,6 +22,38 @@ beforeEach(async () => {
 afterEach(async () => {
   await local.cerrar();
   imprenta.cerrar();
+});
+
+test('a ticket shows the VAT of the invoice that it names, and names none that says something else', async () => {
+  const ultimoTicket = async () => {
+    await local.todoHecho();
+    const lineas =
+      imprenta
+        .salidas()
+        .findLast(({ cortes }) => cortes)
+        ?.texto.split('\n') ?? [];
+    return lineas
+      .map((linea) => linea.replace(/ +/g, ' ').trim())
+      .filter((linea) => /^(Fac|Base|IVA)/.test(linea));
+  };
+  const items = [950, 200, 200, 15].map((precio) => ({
+    producto_id: crearProducto(local.db, { categoria_id: carta.bebidas.id, nombre: `De ${precio}`, precio })
+      .id,
+  }));
+  const { id, total } = await ana.crearPedido({ items });
+  await ana.cobrarParte(id, 'efectivo', { importe: total });
+  const factura = local.db.sql.get`SELECT numero_texto, base, iva FROM fact_facturas`;
+  expect(factura).toMatchObject({ base: 1242, iva: 123 });
+  expect(await ultimoTicket()).toEqual([
+    `Factura simplificada ${factura?.numero_texto}`,
+    'Base imponible 12,42 €',
+    'IVA 10 % 1,23 €',
+  ]);
+
+  await ana.deshacer(id);
+  await ana.anadir(id, { producto_id: carta.agua.id });
+  await ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_principal: true });
+  expect(await ultimoTicket()).toEqual(['Base imponible 13,77 €', 'IVA 10 % 1,38 €']);
 });
 
 test('a payment at a PC opens the drawer and prints one ticket, which carries its invoice', async () => {

@@ -1,6 +1,8 @@
 // What each placeholder of the customer ticket stands for. Prices already hold their VAT.
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
 import { sinImporte } from '../../../comun/extras.ts';
+import { partesDeNota } from '../../../comun/notas.ts';
+import type { DesgloseIva } from '../../../comun/tipos/factura.ts';
 import type { LineaAnulada, LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc, ymdLocal } from '../../utils/fechas.ts';
 import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
@@ -17,6 +19,8 @@ export interface DatosTicket {
   /** Number of the order's invoice. */
   factura?: string;
   facturaEtiqueta?: string;
+  /** The invoice's own VAT, which it rounds line by line; without it the ticket works out the order's. */
+  desglose?: readonly DesgloseIva[];
   conAnulados?: boolean;
 }
 
@@ -35,8 +39,8 @@ export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Recor
   const { ivaPorcentaje = 10, conAnulados = false, factura } = datos;
   const { cliente, direccion, avisador, camarero_nombre: camarero } = pedido;
   const creado = fechaDeUtc(pedido.created_at);
-  const grupos = desgloseIva(pedido.items, ivaPorcentaje);
-  const suma = (campo: 'base' | 'iva') => grupos.reduce((total, grupo) => total + grupo[campo], 0);
+  const grupos = datos.desglose ?? desgloseIva(pedido.items, ivaPorcentaje);
+  const suma = (campo: 'base' | 'cuota') => grupos.reduce((total, grupo) => total + grupo[campo], 0);
   return {
     local: datos.nombreLocal ?? '',
     nif: datos.nif ?? '',
@@ -61,8 +65,8 @@ export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Recor
     direccion: direccion || '-',
     items: listaItems(pedido, conAnulados),
     subtotal: importeConLetras(suma('base')),
-    iva: importeConLetras(suma('iva')),
-    iva_porcentaje: grupos.length > 1 ? 'varios' : String(grupos[0]?.tasa ?? ivaPorcentaje),
+    iva: importeConLetras(suma('cuota')),
+    iva_porcentaje: grupos.length > 1 ? 'varios' : String(grupos[0]?.tipo ?? ivaPorcentaje),
     desglose_iva: grupos.length > 1 ? grupos.map(lineaDesglose).join('\n') : '',
     total: importeConLetras(pedido.total),
   };
@@ -82,10 +86,8 @@ export const tipoPedido = (pedido: DatosDeTipo): string =>
 
 /** «Grande, extra bacón +1,20 €» gives « (Grande) (extra bacón)». */
 export const formatearModificaciones = (notas: string | null | undefined): string =>
-  (notas ?? '')
-    // The comma of «+1,20 €» separates nothing.
-    .split(/,(?!\d)\s*/)
-    .map((parte) => sinImporte(parte))
+  partesDeNota(notas)
+    .map(sinImporte)
     .filter(Boolean)
     // No parenthesis stands inside another: «sin orégano (1/2 Barbacoa)» loses its own.
     .map((parte) => parte.replace(/^(sin\s.*?)\s*\(([^()]*)\)$/i, '$1 - $2'))
@@ -186,14 +188,8 @@ function lineasDireccionLocal(direccion: string): string {
   return partes.flatMap((parte) => envolver(parte, ANCHO_TICKET)).join('\n');
 }
 
-interface GrupoIva {
-  tasa: number;
-  base: number;
-  iva: number;
-}
-
 /** By rate, rising. The VAT is what the rounded base leaves of the total, so that both always add up. */
-function desgloseIva(items: LineaPedido[], tasaGeneral: number): GrupoIva[] {
+function desgloseIva(items: LineaPedido[], tasaGeneral: number): DesgloseIva[] {
   const totales = new Map<number, number>();
   for (const linea of items) {
     const tasa = linea.producto_iva_porcentaje ?? tasaGeneral;
@@ -201,21 +197,21 @@ function desgloseIva(items: LineaPedido[], tasaGeneral: number): GrupoIva[] {
   }
   return [...totales]
     .sort(([una], [otra]) => una - otra)
-    .map(([tasa, total]) => {
-      const base = Math.round(total / (1 + tasa / 100));
-      return { tasa, base, iva: total - base };
+    .map(([tipo, total]) => {
+      const base = Math.round(total / (1 + tipo / 100));
+      return { tipo, base, cuota: total - base, total };
     });
 }
 
-function basesIva(grupos: GrupoIva[], tasaGeneral: number): string {
+function basesIva(grupos: readonly DesgloseIva[], tasaGeneral: number): string {
   const conTasa = grupos.length > 1;
-  return (grupos.length ? grupos : [{ tasa: tasaGeneral, base: 0, iva: 0 }])
-    .flatMap(({ tasa, base, iva }) => [
-      renglon(conTasa ? `Base ${tasa} %` : 'Base imponible', base),
-      renglon(`IVA ${tasa} %`, iva),
+  return (grupos.length ? grupos : [{ tipo: tasaGeneral, base: 0, cuota: 0 }])
+    .flatMap(({ tipo, base, cuota }) => [
+      renglon(conTasa ? `Base ${tipo} %` : 'Base imponible', base),
+      renglon(`IVA ${tipo} %`, cuota),
     ])
     .join('\n');
 }
 
-const lineaDesglose = ({ tasa, base, iva }: GrupoIva): string =>
-  `Base ${tasa}%: ${importeConLetras(base)} - IVA ${tasa}%: ${importeConLetras(iva)}`;
+const lineaDesglose = ({ tipo, base, cuota }: DesgloseIva): string =>
+  `Base ${tipo}%: ${importeConLetras(base)} - IVA ${tipo}%: ${importeConLetras(cuota)}`;

@@ -1,8 +1,11 @@
 // What the settings and the order's invoice add to a customer ticket.
+import type { DesgloseIva, FilaFactura } from '../../../comun/tipos/factura.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { obtenerUrlPago } from '../../utils/network.ts';
 import { getConfig } from '../config/configService.ts';
+import { vigenteDePedido } from '../facturacion/registroFacturas.ts';
+import { importesDescuento } from '../pedidos/consumoPersonal.ts';
 import { masterConfigurado } from '../tunel/enlaceMaster.ts';
 import type { DatosTicketImpreso } from './plantillaTicket.ts';
 import { getPolitica } from './politicaImpresion.ts';
@@ -15,15 +18,16 @@ export function datosTicketCliente(
   port?: number | null,
 ): DatosTicketCliente {
   const iva = Number.parseFloat(getConfig(db, 'iva_porcentaje') ?? '');
-  const simplificada = pedido.factura?.propia && pedido.factura.tipo === 'simplificada';
+  const propia = facturaPropia(db, pedido);
   return {
     nombreLocal: getConfig(db, 'local_nombre'),
     ivaPorcentaje: Number.isFinite(iva) ? iva : 10,
     qrUrl: enlaceDePago(db, pedido, port),
     nif: nifDelLocal(db),
     direccionLocal: (getConfig(db, 'local_direccion') ?? '').trim(),
-    factura: numeroFacturaDePedido(db, pedido),
-    facturaEtiqueta: simplificada ? 'Factura simplificada' : 'Factura',
+    factura: propia ? propia.numero_texto : numeroFacturaAjena(db, pedido),
+    facturaEtiqueta: propia?.tipo === 'simplificada' ? 'Factura simplificada' : 'Factura',
+    ...(propia?.desglose_json ? { desglose: JSON.parse(propia.desglose_json) as DesgloseIva[] } : {}),
   };
 }
 
@@ -44,11 +48,17 @@ export function ticketSinQr(db: Base, pedido: Pick<PedidoCompleto, 'tipo'>): boo
   return qr === 'heredar' ? quitarQrDeComandas(db) : qr === 'no';
 }
 
-export const quitarQrDeComandas = (db: Base): boolean => getConfig(db, 'app_quitar_qr_comandas') === 'si';
+const quitarQrDeComandas = (db: Base): boolean => getConfig(db, 'app_quitar_qr_comandas') === 'si';
 
-/** Empty before the order has an invoice: the system's own, the tax agency's record or the outside provider's. */
-export function numeroFacturaDePedido(db: Base, { id, factura }: PedidoCompleto): string {
-  if (factura?.propia && factura.referencia_externa) return factura.referencia_externa;
+/** The restaurant's own invoice, while it says the same as the order: a bill may have been changed since. */
+function facturaPropia(db: Base, { id, items }: PedidoCompleto): FilaFactura | null {
+  const vigente = vigenteDePedido(db, id);
+  const { sinDescuento, descuento } = importesDescuento(items);
+  return vigente?.total === sinDescuento - descuento ? vigente : null;
+}
+
+/** The tax agency's record or the outside provider's invoice; empty before the order has one. */
+function numeroFacturaAjena(db: Base, { id, factura }: PedidoCompleto): string {
   const registro = db.sql.get<{ num_serie_factura: string | null }>`
     SELECT num_serie_factura FROM verifactu_registros WHERE pedido_id = ${id} ORDER BY id DESC LIMIT 1`;
   if (registro?.num_serie_factura) return registro.num_serie_factura;
