@@ -3,42 +3,58 @@ import type { Server as ServidorIo } from 'socket.io';
 import type { Base } from '../db/sqlite.ts';
 import { intentarImprimirCocinas } from '../services/cocinas/impresionCocinas.ts';
 import { intentarImprimir } from '../services/impresion/impresionService.ts';
-import { cadaCierto } from '../utils/segundoPlano.ts';
+import { cadaCierto, enSegundoPlano } from '../utils/segundoPlano.ts';
 
 /** Failed attempts after which only a person tries again. */
 export const MAX_INTENTOS = 5;
 
-export const iniciarReintentos = (
+export function iniciarReintentos(
   db: Base,
   io: ServidorIo,
   port: () => number,
   { intervaloMs = 60_000 } = {},
-): (() => void) => cadaCierto('impresion', intervaloMs, () => reintentarImpresiones(db, io, port()));
+): () => void {
+  const ocupadas = new Set<string>();
+  // No pass waits for the one before: a printer that takes its time only misses its own turn.
+  return cadaCierto('impresion', intervaloMs, () =>
+    enSegundoPlano('impresion', () => reintentarImpresiones(db, io, port(), ocupadas)),
+  );
+}
 
 interface FilaPorReintentar {
   pedido_id: number;
   /** Null for a customer ticket. */
   cocina: number | null;
-  impresora: string | null;
+  impresora: string;
 }
 
-/** One pass. Each printer works off its own tickets, so that a slow one holds up no other. */
-export async function reintentarImpresiones(db: Base, io: ServidorIo, port: number | null): Promise<void> {
+/** One pass over what is owed, but for cancelled orders. Each printer works off its own tickets. */
+export async function reintentarImpresiones(
+  db: Base,
+  io: ServidorIo,
+  port: number | null,
+  ocupadas = new Set<string>(),
+): Promise<void> {
   const filas = db.sql.all<FilaPorReintentar>`
-    SELECT pedido_id, NULL AS cocina, coalesce(equipo, '') || '/' || coalesce(impresora_nombre, '') AS impresora
-    FROM impresiones WHERE estado IN ('pendiente', 'error') AND intentos < ${MAX_INTENTOS}
-    UNION ALL
-    SELECT pedido_id, cocina, NULL FROM impresiones_cocina
-    WHERE estado IN ('pendiente', 'error') AND intentos < ${MAX_INTENTOS}`;
-  const porImpresora = Map.groupBy(filas, ({ cocina, impresora }) => impresora ?? `cocina ${cocina}`);
+    SELECT pedido_id, cocina, impresora FROM (
+      SELECT pedido_id, NULL AS cocina, estado, intentos,
+        coalesce(equipo, '') || '/' || coalesce(impresora_nombre, '') AS impresora FROM impresiones
+      UNION ALL
+      SELECT pedido_id, cocina, estado, intentos, 'cocina ' || cocina FROM impresiones_cocina
+    ) WHERE estado IN ('pendiente', 'error') AND intentos < ${MAX_INTENTOS}
+      AND (SELECT estado FROM pedidos WHERE id = pedido_id) <> 'cancelado'`;
+  const porImpresora = Map.groupBy(filas, ({ impresora }) => impresora);
   await Promise.all(
-    [...porImpresora.values()].map(async (suyas) => {
+    [...porImpresora].map(async ([impresora, suyas]) => {
+      if (ocupadas.has(impresora)) return;
+      ocupadas.add(impresora);
       for (const { pedido_id: id, cocina } of suyas) {
         await (cocina === null
           ? intentarImprimir(db, io, id, port, { soloPendiente: true })
           : intentarImprimirCocinas(db, io, id, { soloCocina: cocina })
         ).catch((error) => console.error(`[impresion] pedido ${id}:`, error));
       }
+      ocupadas.delete(impresora);
     }),
   );
 }
