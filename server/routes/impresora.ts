@@ -14,6 +14,6 @@ impresoraRouter.get('/plantilla-ruta', (_req, res) => {
 });
 
 impresoraRouter.post('/probar', async (req, res) => {
-  await probarImpresora(req.body?.nombre);
+  await probarImpresora(String(req.body?.nombre ?? ''));
   res.json({ ok: true });
 });

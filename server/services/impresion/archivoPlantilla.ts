@@ -27,7 +27,8 @@ export function fijarCarpetaDatos(carpetaDatos?: string): void {
 /** The text of the file; a missing one is created, and one that nobody edited follows the current default. */
 export function leerPlantilla(archivo = ruta): string {
   if (!existsSync(archivo)) return escribir(archivo, 'crear');
-  const actual = readFileSync(archivo, 'utf8');
+  // Some editors begin the file with a mark that no printer knows.
+  const actual = readFileSync(archivo, 'utf8').replace(/^\uFEFF/, '');
   const sinEditar = normalizarPlantilla(actual);
   const esAnterior = PLANTILLAS_POR_DEFECTO_ANTERIORES.some((p) => normalizarPlantilla(p) === sinEditar);
   return esAnterior ? escribir(archivo, 'actualizar') : actual;

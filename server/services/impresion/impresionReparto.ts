@@ -3,14 +3,14 @@ import type { Server as ServidorIo } from 'socket.io';
 import type { MovimientoDetallado, ResumenDeDias } from '../../../comun/tipos/caja.ts';
 import type { LineaTicket } from '../../../comun/tipos/impresion.ts';
 import type { InformeCierre, IvaPorSeccion } from '../../../comun/tipos/informeCierre.ts';
-import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { nombreDeEquipo } from '../caja/equiposService.ts';
 import { lineasInformeCierre } from '../caja/ticketCierre.ts';
 import { getConfig } from '../config/configService.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { completarPedidos } from '../pedidos/pedidoCompleto.ts';
 import { nifDelLocal } from './datosTicketCliente.ts';
 import { destinoDeTickets, impresoraPrincipalDeTickets } from './destinoImpresion.ts';
 import { comprobarImpresoraConectada, imprimirBuffer } from './impresoraDirecta.ts';
@@ -33,10 +33,9 @@ const local = (db: Base): string => getConfig(db, 'local_nombre') ?? '';
 
 export async function imprimirHojaRuta(db: Base, repartidorId: number): Promise<void> {
   const repartidor = exigirRepartidor(db, repartidorId);
-  const enReparto = db.sql.all<{ id: number; hora_salida: string | null }>`
-    SELECT id, hora_salida FROM pedidos WHERE repartidor_id = ${repartidorId} AND estado = 'en_reparto'
-    ORDER BY hora_salida, id`;
-  const pedidos = enReparto.map(({ id }) => getPedidoCompleto(db, id) as PedidoCompleto);
+  const enReparto = db.sql.all<FilaPedido>`SELECT * FROM pedidos
+    WHERE repartidor_id = ${repartidorId} AND estado = 'en_reparto' ORDER BY hora_salida, id`;
+  const pedidos = completarPedidos(db, enReparto);
   const salida = enReparto.find(({ hora_salida }) => hora_salida)?.hora_salida ?? null;
   await enElPrincipal(db, lineasHojaRuta({ local: local(db), repartidor, salida, pedidos }));
 }

@@ -60,13 +60,13 @@ function quitarLineasVacias(plantilla: string, valores: Record<string, string>):
   return [...lineas, ...(marcas ? [marcas] : [])].join('\n');
 }
 
-const ORDENES: Readonly<Record<string, () => Buffer>> = {
-  '[CENTRAR]': () => escpos.centrar(true),
-  '[/CENTRAR]': () => escpos.centrar(false),
-  '[NEGRITA]': () => escpos.negrita(true),
-  '[/NEGRITA]': () => escpos.negrita(false),
-  '[GRANDE]': () => escpos.tamanoTexto(true),
-};
+const ORDENES = new Map([
+  ['[CENTRAR]', escpos.centrar(true)],
+  ['[/CENTRAR]', escpos.centrar(false)],
+  ['[NEGRITA]', escpos.negrita(true)],
+  ['[/NEGRITA]', escpos.negrita(false)],
+  ['[GRANDE]', escpos.tamanoTexto(true)],
+]);
 const PIEZAS = /(\[\/?(?:CENTRAR|NEGRITA|GRANDE)\]|\{\{\s*qr\s*\}\})/;
 const NO_SUELTAN_LA_GRANDE = /^\[\/?(?:CENTRAR|NEGRITA)\]$/;
 
@@ -84,8 +84,8 @@ export function construirTicketEscPos(pedido: PedidoCompleto, datos: DatosTicket
       bytes.push(escpos.texto(salto), escpos.tamanoTexto(false));
       porSoltar = false;
     }
-    const orden = ORDENES[resto];
-    if (orden) bytes.push(orden());
+    const orden = ORDENES.get(resto);
+    if (orden) bytes.push(orden);
     else if (resto === '[/GRANDE]') porSoltar = true;
     else if (!PIEZAS.test(resto)) bytes.push(escpos.texto(resto));
     else if (qrUrl) bytes.push(escpos.qr(qrUrl));

@@ -224,9 +224,11 @@ test('the template is created, follows the default until someone edits it, and t
     expect(readFileSync(archivo, 'utf8')).toBe(PLANTILLA_POR_DEFECTO);
   }
   const editada = PLANTILLA_POR_DEFECTO.replace('Gracias por su pedido', 'Vuelva pronto');
-  writeFileSync(archivo, editada);
-  expect(leerPlantilla(archivo)).toBe(editada);
-  expect(readFileSync(archivo, 'utf8')).toBe(editada);
+  for (const marca of ['', '\uFEFF']) {
+    writeFileSync(archivo, marca + editada);
+    expect(leerPlantilla(archivo)).toBe(editada);
+    expect(readFileSync(archivo, 'utf8')).toBe(marca + editada);
+  }
   expect(elegirRutaPlantilla({ carpetaDatos: '/datos', instalado: true })).toBe(
     join('/datos', 'ticket-plantilla.txt'),
   );

@@ -1,7 +1,7 @@
 // What is written on the drivers' sheets and on the till's summary and cash tickets.
 import type { MovimientoDetallado, ResumenDeDias } from '../../../comun/tipos/caja.ts';
 import type { LineaTicket } from '../../../comun/tipos/impresion.ts';
-import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { MetodoPago, PedidoListado } from '../../../comun/tipos/pedido.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import {
   cabecera,
@@ -19,7 +19,7 @@ import {
 
 const FIRMA = '_'.repeat(24);
 
-type Numerado = Pick<PedidoCompleto, 'id' | 'numero_dia'>;
+type Numerado = Pick<PedidoListado, 'id' | 'numero_dia'>;
 const numeroDe = (pedido: Numerado): number => pedido.numero_dia ?? pedido.id;
 
 type Etiquetable = MetodoPago | string | null;
@@ -36,11 +36,11 @@ export interface HojaRuta {
 }
 
 type PedidoDeRuta = Numerado &
-  Pick<PedidoCompleto, 'total' | 'direccion' | 'cliente' | 'estado_pago' | 'paga_con'>;
+  Pick<PedidoListado, 'total' | 'direccion' | 'cliente' | 'estado_pago' | 'paga_con'>;
 
-const pagado = (pedido: Pick<PedidoCompleto, 'estado_pago'>): boolean => pedido.estado_pago === 'pagado';
+const pagado = (pedido: Pick<PedidoListado, 'estado_pago'>): boolean => pedido.estado_pago === 'pagado';
 
-export const estadoCobro = (pedido: Pick<PedidoCompleto, 'estado_pago'>): string =>
+export const estadoCobro = (pedido: Pick<PedidoListado, 'estado_pago'>): string =>
   pagado(pedido) ? 'Ya pagado' : 'Pendiente de cobro';
 
 export function lineasHojaRuta({ local, repartidor, salida, pedidos }: HojaRuta): LineaTicket[] {
