@@ -49,12 +49,11 @@ function PanelDeAlergias({ valor, onChange, onCerrar }: PropsDeCampo & { onCerra
 
   function anadir(evento: FormEvent) {
     evento.preventDefault();
-    const declaradas = new Set(valor.map((alergia) => alergia.toLowerCase()));
-    const nuevas = otra
-      .split(/[,;]/)
-      .map((texto) => texto.trim())
-      .filter((texto) => texto && !declaradas.has(texto.toLowerCase()));
-    if (nuevas.length) onChange([...valor, ...nuevas]);
+    const nuevas = [...valor];
+    for (const texto of otra.split(/[,;]/).map((parte) => parte.trim())) {
+      if (texto && !nuevas.some((una) => una.toLowerCase() === texto.toLowerCase())) nuevas.push(texto);
+    }
+    if (nuevas.length > valor.length) onChange(nuevas);
     ponerOtra('');
   }
 

@@ -25,7 +25,7 @@ export interface Carta {
 /** The menu of this window's channel, kept current. */
 export function usarCarta(
   alCargar: (productos: readonly ProductoCompleto[]) => void,
-  alFallar: (error: string) => void,
+  ponerMal: (cambio: (antes: string) => string) => void,
 ): Carta {
   const { datos, error, cargando, recargar } = usarDatos(
     async (api): Promise<DatosDeCarta> => {
@@ -45,10 +45,12 @@ export function usarCarta(
   useEffect(() => {
     if (datos) alCargar(datos.productos);
   }, [datos]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: as above.
   useEffect(() => {
-    if (error) alFallar(error);
-  }, [error]);
+    if (!error) return;
+    ponerMal(() => error);
+    // It leaves by itself once the menu can be read again.
+    return () => ponerMal((antes) => (antes === error ? '' : antes));
+  }, [error, ponerMal]);
 
   return {
     familias: useMemo(() => {
