@@ -1,4 +1,5 @@
 // How a paid extra is named, priced and written in the note of a line.
+import { eurosSinSimbolo } from './dinero.ts';
 import { clave } from './nombres.ts';
 import type { ParteExtra, ParteExtraLeida, TablaExtras } from './tipos/extras.ts';
 
@@ -59,7 +60,7 @@ export function textoExtra(
   const yaLoDice = /^extra(?![\p{L}\p{N}_])/iu.test(parte.texto);
   const nombre = (yaLoDice ? parte.texto : `extra ${parte.texto}`).toLowerCase();
   const importe = parte.suplemento * parte.veces;
-  const euros = (Math.abs(importe) / 100).toFixed(2).replace('.', ',');
+  const euros = eurosSinSimbolo(Math.abs(importe));
   return `${prefijoDeVeces(parte.veces)}${nombre}${importe ? ` ${importe < 0 ? '-' : '+'}${euros} €` : ''}`;
 }
 
