@@ -1,4 +1,5 @@
 // The note of an order line: parts joined by a comma and a blank («Grande, sin queso, extra bacón +1,20 €»).
+import { colapsar } from './nombres.ts';
 
 /** A comma before a digit is the decimal comma of an amount and never separates. */
 export const SEPARADOR_NOTA = /,(?!\d)\s*/;
@@ -17,6 +18,6 @@ export const esParteSin = (parte: unknown): boolean => /^sin\s+\S/i.test(String(
 
 /** What is removed anywhere in a note, also inside other parts: «mitad Barbacoa (sin pollo)» gives «pollo». */
 export const sinesDeNota = (notas: unknown): string[] =>
-  [...String(notas ?? '').matchAll(SIN_SUELTO)]
+  [...colapsar(notas).matchAll(SIN_SUELTO)]
     .map(([, quitado = '']) => quitado.replace(/[\s.!?¡¿]+$/, '').trim())
     .filter(Boolean);
