@@ -3,20 +3,22 @@ import { useMemo, useState } from 'react';
 import { formatoEuros } from '../../comun/dinero.ts';
 import type { ProductoCompleto } from '../../comun/tipos/producto.ts';
 import {
-  type Carrusel,
-  calcularCarrusel,
-  cuantasElegidas,
-  type Elecciones,
   type EleccionInicial,
   eleccionesDe,
   eleccionSinCambios,
-  faltaEnPaso,
-  type Paso,
   resultado,
   resultadoSinCambios,
   SIN_ELECCIONES,
 } from '../utils/carrusel.ts';
 import { clases } from '../utils/clases.ts';
+import {
+  type Carrusel,
+  calcularCarrusel,
+  cuantasElegidas,
+  type Elecciones,
+  faltaEnPaso,
+  type Paso,
+} from '../utils/pasosCarrusel.ts';
 import type { EleccionDeMenu } from '../utils/pedidoEnCurso.ts';
 import { Boton } from './Boton.tsx';
 import estilos from './CarruselOpciones.module.css';

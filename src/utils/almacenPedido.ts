@@ -108,6 +108,12 @@ function localStorageSiHay(): Storage | undefined {
 
 export const almacenPedido = crearAlmacenPedido(localStorageSiHay(), abrirCopiaFirme(CLAVE));
 
+/** Sets one field of the order in progress. */
+export const ponerCampo =
+  <C extends keyof PedidoEnCurso>(campo: C) =>
+  (valor: PedidoEnCurso[C]): void =>
+    almacenPedido.poner((pedido) => ({ ...pedido, [campo]: valor }));
+
 export const clavePedido = crearClaveDeEnvio({
   leer: () => almacenPedido.leer().envio ?? '',
   renovar: () => almacenPedido.poner(({ intento: _, ...pedido }) => ({ ...pedido, envio: idAleatorio() })),

@@ -3,11 +3,8 @@ import type { GrupoDeProducto, ProductoCompleto } from '../../comun/tipos/produc
 import { grupo, producto } from '../../test/productoSuelto.ts';
 import {
   anadirLibres,
-  calcularCarrusel,
-  type Elecciones,
   eleccionesDe,
   eleccionSinCambios,
-  faltaEnPaso,
   pedirExtraDeIngrediente,
   quitarIngrediente,
   resultado,
@@ -16,6 +13,7 @@ import {
   sumarOpcion,
   tocarOpcion,
 } from './carrusel.ts';
+import { calcularCarrusel, type Elecciones, faltaEnPaso } from './pasosCarrusel.ts';
 
 const plato = grupo('Plato', [{ texto: 'Hamburguesa', ingredientes: ['Queso'] }, 'Ensalada']);
 const punto = grupo('Punto', ['Poco hecha', 'Muy hecha'], {

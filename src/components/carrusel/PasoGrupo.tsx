@@ -1,18 +1,17 @@
 import { Check, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import type { GrupoDeProducto, OpcionDeGrupo } from '../../../comun/tipos/producto.ts';
+import { alternar, tocarOpcion } from '../../utils/carrusel.ts';
+import { clases } from '../../utils/clases.ts';
+import { textoSinOpcion } from '../../utils/ingredientes.ts';
 import {
-  alternar,
   type Carrusel,
   cuantasElegidas,
   type Elecciones,
   opcionesElegidas,
   pasosHijos,
   suplementoConSigno,
-  tocarOpcion,
-} from '../../utils/carrusel.ts';
-import { clases } from '../../utils/clases.ts';
-import { textoSinOpcion } from '../../utils/ingredientes.ts';
+} from '../../utils/pasosCarrusel.ts';
 import { Boton } from '../Boton.tsx';
 import estilos from './pasos.module.css';
 

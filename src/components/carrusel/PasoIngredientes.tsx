@@ -2,14 +2,10 @@ import { Check, Minus, X } from 'lucide-react';
 import { MAX_VECES } from '../../../comun/extras.ts';
 import { clave } from '../../../comun/nombres.ts';
 import type { ExtraOfrecido } from '../../../comun/tipos/extras.ts';
-import {
-  pedirExtraDeIngrediente,
-  quitarIngrediente,
-  sumarExtra,
-  suplementoConSigno,
-} from '../../utils/carrusel.ts';
+import { pedirExtraDeIngrediente, quitarIngrediente, sumarExtra } from '../../utils/carrusel.ts';
 import { clases } from '../../utils/clases.ts';
 import { textoSinIngrediente } from '../../utils/ingredientes.ts';
+import { suplementoConSigno } from '../../utils/pasosCarrusel.ts';
 import { Boton } from '../Boton.tsx';
 import type { PropsDePaso } from './PasoGrupo.tsx';
 import estilos from './pasos.module.css';

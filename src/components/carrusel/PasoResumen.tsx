@@ -2,18 +2,16 @@ import { Minus, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import type { GrupoDeProducto, PasoFijo } from '../../../comun/tipos/producto.ts';
+import { extrasElegidos, sinPropios, sumarOpcion } from '../../utils/carrusel.ts';
+import { sinDeOpcionesElegidas, textoExtraDeLinea } from '../../utils/ingredientes.ts';
 import {
   type Carrusel,
   cuantasElegidas,
   type Elecciones,
-  extrasElegidos,
   opcionesElegidas,
   pasoRaiz,
-  sinPropios,
-  sumarOpcion,
   suplementoConSigno,
-} from '../../utils/carrusel.ts';
-import { sinDeOpcionesElegidas, textoExtraDeLinea } from '../../utils/ingredientes.ts';
+} from '../../utils/pasosCarrusel.ts';
 import { Boton } from '../Boton.tsx';
 import type { PropsDePaso } from './PasoGrupo.tsx';
 import { NotaLibre } from './PasoOpciones.tsx';

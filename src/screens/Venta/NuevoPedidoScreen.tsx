@@ -5,30 +5,23 @@ import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
 import { Buscador } from '../../components/Buscador.tsx';
-import { CarruselOpciones } from '../../components/CarruselOpciones.tsx';
 import { ElegirAvisador } from '../../components/ElegirAvisador.tsx';
-import { ModalArticuloLibre } from '../../components/ModalArticuloLibre.tsx';
 import { ModalCobro } from '../../components/ModalCobro.tsx';
-import { ModalConsumoPersonal } from '../../components/ModalConsumoPersonal.tsx';
 import { usarAjustes } from '../../utils/ajustes.ts';
-import { almacenPedido, usarPedidoEnCurso } from '../../utils/almacenPedido.ts';
+import { almacenPedido, ponerCampo, usarPedidoEnCurso } from '../../utils/almacenPedido.ts';
 import { sePuedeVender } from '../../utils/carpetasProductos.ts';
-import { tieneOpciones } from '../../utils/carrusel.ts';
 import { clases } from '../../utils/clases.ts';
 import { conciliarConCarta } from '../../utils/conciliarConCarta.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
 import { avisosAlergiaCliente } from '../../utils/ingredientes.ts';
 import { usarOpcionApp } from '../../utils/opcionesApp.ts';
 import { enviarVentaPantalla, VENTA_VACIA, ventaParaPantalla } from '../../utils/pantallaCliente.ts';
+import { tieneOpciones } from '../../utils/pasosCarrusel.ts';
 import {
-  anadirConOpciones,
   anadirExtra,
-  anadirLibre,
   anadirProducto,
-  cambiarEleccion,
   cambiarLinea,
   invitarLinea,
-  type PedidoEnCurso,
   pedidoNuevo,
   pedidoTieneLineas,
   quitarExtra,
@@ -43,7 +36,7 @@ import { usarFijas } from '../../utils/usarFijas.ts';
 import type { PropsDePantalla } from '../pantallas.ts';
 import { CartaDeVenta } from './CartaDeVenta.tsx';
 import { cuentaDeDestino, esParaRecoger } from './cuerpoDePedido.ts';
-import { ElegirCamarero } from './ElegirCamarero.tsx';
+import { type Dialogo, DialogoDeVenta } from './DialogoDeVenta.tsx';
 import estilos from './NuevoPedidoScreen.module.css';
 import { PanelPedido } from './PanelPedido.tsx';
 import { usarCamarero } from './usarCamarero.ts';
@@ -55,17 +48,6 @@ const SIN_AVISADORES = { en_uso: [] };
 const SIN_CUENTAS: readonly CuentaAbierta[] = [];
 
 const { poner } = almacenPedido;
-const ponerCampo =
-  <C extends keyof PedidoEnCurso>(campo: C) =>
-  (valor: PedidoEnCurso[C]) =>
-    poner((pedido) => ({ ...pedido, [campo]: valor }));
-
-/** What is being asked about a product or a line, one thing at a time. */
-type Dialogo =
-  | { tipo: 'camarero'; producto?: ProductoCompleto }
-  | { tipo: 'opciones'; producto: ProductoCompleto }
-  | { tipo: 'libre'; producto: ProductoCompleto }
-  | { tipo: 'editar' | 'consumo'; lineaId: string };
 
 export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
   const { pedido, enviando } = usarPedidoEnCurso();
@@ -74,7 +56,8 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
   const [mal, ponerMal] = useState('');
   const [bien, ponerBien] = useState('');
   const [dialogo, preguntar] = useState<Dialogo | null>(null);
-  const { camareros, camarero, camareroId, elegir } = usarCamarero();
+  const deCamarero = usarCamarero();
+  const { camareros, camarero } = deCamarero;
   const carta = usarCarta((productos) => {
     const { pedido: alDia, avisos } = conciliarConCarta(almacenPedido.leer(), productos);
     poner(alDia);
@@ -141,7 +124,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
   }
 
   const envio = usarEnvio({
-    camareroId,
+    camareroId: deCamarero.camareroId,
     mostrarAvisador,
     avisadores,
     total: totales.total,
@@ -214,10 +197,6 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
     onInvitar: invitar,
     onConsumoPersonal: (lineaId: string) => preguntar({ tipo: 'consumo', lineaId }),
   });
-  const cerrar = () => preguntar(null);
-  const linea =
-    dialogo && 'lineaId' in dialogo && pedido.items.find(({ lineaId }) => lineaId === dialogo.lineaId);
-
   return (
     <section className={estilos.venta}>
       <div className={estilos.carta}>
@@ -311,71 +290,14 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
         onCobrar={() => envio.enviar(true)}
       />
 
-      {dialogo?.tipo === 'camarero' && (
-        <ElegirCamarero
-          titulo={
-            dialogo.producto
-              ? '¿Quién eres? Se queda guardado'
-              : camarero
-                ? 'Cambiar de camarero'
-                : '¿Quién eres?'
-          }
-          camareros={camareros}
-          elegido={camareroId}
-          onElegir={(id) => {
-            elegir(id);
-            cerrar();
-            if (dialogo.producto) anadir(dialogo.producto);
-          }}
-          onCancelar={cerrar}
-        />
-      )}
-      {dialogo?.tipo === 'opciones' && (
-        <CarruselOpciones
-          producto={dialogo.producto}
-          conSinCambios
-          onConfirmar={(eleccion) => {
-            cerrar();
-            poner(anadirConOpciones(dialogo.producto, eleccion));
-          }}
-          onCancelar={cerrar}
-        />
-      )}
-      {dialogo?.tipo === 'editar' && linea && linea.menu && (
-        <CarruselOpciones
-          producto={linea.producto}
-          titulo="Guardar cambios"
-          inicial={{ ...linea.menu, nota: linea.nota, invitacion: linea.invitacion }}
-          onConfirmar={(eleccion) => {
-            cerrar();
-            poner(cambiarEleccion(linea.lineaId, eleccion));
-          }}
-          onCancelar={cerrar}
-        />
-      )}
-      {dialogo?.tipo === 'libre' && (
-        <ModalArticuloLibre
-          producto={dialogo.producto}
-          onConfirmar={({ texto, precio }) => {
-            cerrar();
-            poner(anadirLibre(dialogo.producto, texto, precio));
-          }}
-          onCancelar={cerrar}
-        />
-      )}
-      {dialogo?.tipo === 'consumo' && linea && (
-        <ModalConsumoPersonal
-          producto={linea.producto.nombre}
-          conDescuento={pedido.descuentoPersonal}
-          onCoste0={() => {
-            cerrar();
-            void invitar(linea.lineaId, 'consumo_personal');
-          }}
-          onDescuento={(activo) => {
-            cerrar();
-            ponerCampo('descuentoPersonal')(activo);
-          }}
-          onCancelar={cerrar}
+      {dialogo && (
+        <DialogoDeVenta
+          dialogo={dialogo}
+          pedido={pedido}
+          deCamarero={deCamarero}
+          onAnadir={anadir}
+          onInvitar={invitar}
+          onCerrar={() => preguntar(null)}
         />
       )}
       {envio.pregunta && (
