@@ -37,6 +37,7 @@ import { twilioRouter } from './routes/twilio.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
 import { CAJON_SIN_ABRIR } from './services/caja/cajonService.ts';
+import { terminarUltimosCobros } from './services/caja/cobrarPedido.ts';
 import { imprimirPendientes } from './services/cocinas/anadidosCocina.ts';
 import { adjuntarCocinas, cocinasPorImprimir } from './services/cocinas/cocinasDePedido.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
@@ -104,6 +105,10 @@ enganchar({ ticketAlCrear, apuntarAlEntrar, apuntarAlPreparar, imprimirAlEntrar,
 export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undefined)[] = [
   ({ dataDir }) => {
     fijarCarpetaDatos(dataDir);
+    return undefined;
+  },
+  ({ db, io, port }) => {
+    terminarUltimosCobros(db, io, port);
     return undefined;
   },
   ({ app, db, io }) => iniciarReintentos(db, io, () => app.get('port')),

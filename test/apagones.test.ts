@@ -87,6 +87,8 @@ test('cutting the power at any moment neither loses a save nor makes it twice', 
   await Promise.all(Array.from({ length: TERMINALES }, (_, n) => terminal(n)));
 
   expect(cortes).toBeGreaterThanOrEqual(APAGONES);
+  // What hangs on the last payment is done before anything else is answered.
+  await crearPersona(`http://127.0.0.1:${puerto}`, 'Ana', {}).lograr('GET', '/api/health');
   abierto = false;
   servidor.kill('SIGKILL');
   await once(servidor, 'exit');
@@ -98,5 +100,9 @@ test('cutting the power at any moment neither loses a save nor makes it twice', 
   expect(pedidos.every((pedido) => pedido.estado_pago === 'pagado')).toBe(true);
   const cobrado = db.sql.get`SELECT count(*) AS cobros, sum(importe) AS importe FROM cobros_pedido`;
   expect(cobrado).toEqual({ cobros: total * 2, importe: total * 300 });
+  const facturas = db.sql
+    .get`SELECT count(*) AS n, count(DISTINCT pedido_id) AS pedidos, max(numero) AS ultima
+    FROM fact_facturas`;
+  expect(facturas).toEqual({ n: total, pedidos: total, ultima: total });
   db.close();
 }, 60_000);
