@@ -61,17 +61,13 @@ export function trasCobrar(
   enElActo('impresion-cocinas', () => soltarCocinaSiPagado(db, io, id, port));
 }
 
-/**
- * For the start: the power may have gone between a payment and what hangs on it. Only the latest payments can be
- * left so, and whoever waits for the kitchen or the invoice of one must not depend on being charged again.
- */
+/** For the start: the power may have gone between a payment and its invoice. Only the latest can be left so. */
 export function terminarUltimosCobros(db: Base, io: ServidorIo, port: number): void {
   const pedidos = db.sql.all<Pick<PedidoCompleto, 'id' | 'metodo_pago'>>`SELECT id, metodo_pago FROM pedidos p
     WHERE estado_pago = 'pagado' AND estado <> 'cancelado'
       AND coalesce(pagado_at, updated_at) >= (SELECT datetime(max(coalesce(pagado_at, updated_at)), '-10 seconds')
         FROM pedidos WHERE estado_pago = 'pagado')
-      AND (cocina_retenida = 1
-        OR EXISTS (SELECT 1 FROM fact_reabiertas WHERE pedido_id = p.id)
+      AND (EXISTS (SELECT 1 FROM fact_reabiertas WHERE pedido_id = p.id)
         OR NOT EXISTS (SELECT 1 FROM fact_facturas WHERE pedido_id = p.id
           UNION ALL SELECT 1 FROM facturas WHERE pedido_id = p.id
           UNION ALL SELECT 1 FROM fact_sin_factura WHERE pedido_id = p.id))
