@@ -45,9 +45,11 @@ test('a deleted order comes back with everything it had', async () => {
     (${pedido.id}, 500, 'tarjeta', 5, ${JSON.stringify([{ item_id: linea, producto: 'Cola', unidades: 2, importe: 500 }])})`;
   db.sql.run`INSERT INTO fact_facturas (id, pedido_id, estado, tipo, serie, anio, numero, numero_texto, fecha)
     VALUES (3, ${pedido.id}, 'emitida', 'simplificada', 'A', 2026, 3, 'A-3', '2026-01-01')`;
+  db.sql.run`INSERT INTO pedidos_web (externo_id, codigo, pedido_id) VALUES (77, 'AB1', ${pedido.id})`;
   const antes = await ana.pedido(pedido.id);
   expect(antes).toMatchObject({
     pendiente: 850,
+    web: { codigo: 'AB1' },
     unidades_pagadas: { [Number(linea)]: 2 },
     factura: { id: 3 },
   });
@@ -161,6 +163,25 @@ test('many are deleted at once, with a copy of the base, and all can come back',
   const todos = () => ana.lograr('POST', '/api/pedidos/borrados/recuperar-todos');
   expect(await todos()).toEqual({ recuperados: 2, parciales: 0, avisos: 0, fallidos: [] });
   expect((await todos()).recuperados).toBe(0);
+});
+
+test('an order that the bin cannot keep whole is deleted all the same, but not with a full disk', async () => {
+  const items = [{ producto_id: carta.cola.id }];
+  const [a, b] = [await ana.crearPedido({ items }), await ana.crearPedido({ items })];
+  local.db.sql.run`UPDATE pedidos SET notas = x'ff' WHERE id = ${a.id}`;
+  const borrar = () => ana.post('/api/pedidos/borrar-todos', { confirmacion: 'BORRAR' });
+  expect((await borrar()).cuerpo.borrados).toBe(2);
+  expect((await papelera()).pedidos).toMatchObject([
+    { pedido_id: b.id, completo: true },
+    { pedido_id: a.id, completo: false },
+  ]);
+
+  await ana.crearPedido({ items, notas: 'x'.repeat(10_000) });
+  const paginas = local.db.prepare('PRAGMA page_count').get()?.page_count;
+  local.db.exec(`PRAGMA max_page_count = ${paginas}`);
+  expect((await borrar()).status).toBe(500);
+  expect(await ana.lograr('GET', '/api/pedidos/conteo')).toEqual({ total: 1 });
+  expect((await papelera()).total).toBe(2);
 });
 
 test('a cancelled order counts once, and not at all once it goes on', async () => {

@@ -24,6 +24,7 @@ CREATE INDEX IF NOT EXISTS idx_notificaciones_pedido ON notificaciones (pedido_i
 CREATE INDEX IF NOT EXISTS idx_notificaciones_estado ON notificaciones (estado);
 CREATE INDEX IF NOT EXISTS idx_pedidos_anulados_fecha ON pedidos_anulados (anulado_at);
 CREATE INDEX IF NOT EXISTS idx_pedidos_anulados_creado ON pedidos_anulados (pedido_creado_en);
+CREATE INDEX IF NOT EXISTS idx_pedidos_anulados_pendientes ON pedidos_anulados (anulado_at) WHERE restaurado_en IS NULL;
 CREATE INDEX IF NOT EXISTS idx_anulaciones_registro_fecha ON anulaciones_registro (created_at);
 CREATE INDEX IF NOT EXISTS idx_anulaciones_registro_pedido ON anulaciones_registro (pedido_id);
 CREATE INDEX IF NOT EXISTS idx_impresiones_pedido ON impresiones (pedido_id, estado);

@@ -38,6 +38,7 @@ import {
 } from '../services/pedidos/pedidosBorrados.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
+import { porTurnos } from '../utils/porTurnos.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
 import { idDe, PIN_DE_INVITACION, pedidoDe, responderPedido } from './pedidosComun.ts';
 
@@ -83,7 +84,7 @@ pedidosRouter.post('/borrar-todos', async (req, res) => {
     dataDir: carpetaDatosDe(req),
     ids: cuerpo.ids,
   });
-  for (const pedido_id of ids) ioDe(req).emit('pedido:eliminado', { pedido_id });
+  for await (const pedido_id of porTurnos(ids)) ioDe(req).emit('pedido:eliminado', { pedido_id });
   res.json({ borrados, copia });
 });
 
@@ -92,10 +93,8 @@ pedidosRouter.get('/borrados', (req, res) => {
   res.json(listarBorrados(baseDe(req), { limite, recuperados: recuperados !== 'no' }));
 });
 
-pedidosRouter.post('/borrados/recuperar-todos', (req, res) => {
-  const { pedidos, ...resumen } = restaurarTodos(baseDe(req));
-  for (const pedido of pedidos) ioDe(req).emit('pedido:actualizado', pedido);
-  res.json({ recuperados: pedidos.length, ...resumen });
+pedidosRouter.post('/borrados/recuperar-todos', async (req, res) => {
+  res.json(await restaurarTodos(baseDe(req), (pedido) => ioDe(req).emit('pedido:actualizado', pedido)));
 });
 
 pedidosRouter.post('/borrados/:id/recuperar', (req, res) => {

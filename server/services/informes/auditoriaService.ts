@@ -5,83 +5,103 @@ import {
   TIPOS_INVITACION,
   type TipoInvitacion,
 } from '../../../comun/tipos/pedido.ts';
-import { type Base, transaccion } from '../../db/sqlite.ts';
+import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
-import { registrarPedido } from '../pedidos/anulacionesService.ts';
+import { registrarPedidos } from '../pedidos/anulacionesService.ts';
 import { exigirPedido } from '../pedidos/cambiarPedido.ts';
 import { precioDeCarta, recalcularTotal } from '../pedidos/consumoPersonal.ts';
 import { insertarLinea } from '../pedidos/lineaNueva.ts';
 import { obtenerItem } from '../pedidos/lineasPedido.ts';
 import { motivoActual, usuarioActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 
-const ELIMINADO = 'Eliminado';
+export const ELIMINADO = 'Eliminado';
+const SQLITE_ERROR = 1;
+
+/** Tables whose rows hang on an order. */
+const TABLAS_DEL_PEDIDO = [
+  'items_pedido',
+  'cobros_pedido',
+  'pagos',
+  'pagos_master',
+  'facturas',
+  'verifactu_registros',
+] as const;
+export type TablaDelPedido = (typeof TABLAS_DEL_PEDIDO)[number];
 
 /** A deleted order as it was: all that the recycle bin needs to bring it back. */
 export interface CopiaDePedido {
   v: 1;
   pedido: FilaPedido;
   tablas: Partial<Record<TablaDelPedido, Record<string, unknown>[]>>;
-  /** Own invoices outlive the order without their link to it. */
+  /** Ids of the rows that outlive the order without their link to it; absent in older copies. */
   facturas_propias?: number[];
+  pedidos_web?: number[];
 }
 
-const LECTURAS = {
-  items_pedido: (db: Base, id: number) => db.sql.all`SELECT * FROM items_pedido WHERE pedido_id = ${id}`,
-  cobros_pedido: (db: Base, id: number) => db.sql.all`SELECT * FROM cobros_pedido WHERE pedido_id = ${id}`,
-  pagos: (db: Base, id: number) => db.sql.all`SELECT * FROM pagos WHERE pedido_id = ${id}`,
-  pagos_master: (db: Base, id: number) => db.sql.all`SELECT * FROM pagos_master WHERE pedido_id = ${id}`,
-  facturas: (db: Base, id: number) => db.sql.all`SELECT * FROM facturas WHERE pedido_id = ${id}`,
-  verifactu_registros: (db: Base, id: number) =>
-    db.sql.all`SELECT * FROM verifactu_registros WHERE pedido_id = ${id}`,
-};
-export type TablaDelPedido = keyof typeof LECTURAS;
-export const TABLAS_DEL_PEDIDO = Object.keys(LECTURAS) as TablaDelPedido[];
-
-/** Writes an order down before it is deleted, inside the deletion's transaction. Null when there is none. */
-export function registrarAnulacion(db: Base, pedidoId: number, motivo = ELIMINADO): FilaPedido | null {
-  const pedido = db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${pedidoId}`;
-  if (!pedido) return null;
-  const cliente = db.sql.get<{ nombre: string | null; telefono: string | null }>`
-    SELECT nombre, telefono FROM clientes WHERE id = ${pedido.cliente_id}`;
-  const items = db.sql.all`SELECT p.nombre AS producto, i.cantidad, i.precio_unitario, i.notas,
-      i.invitacion_tipo, i.precio_original
-    FROM items_pedido i JOIN productos p ON p.id = i.producto_id WHERE i.pedido_id = ${pedidoId} ORDER BY i.id`;
-  const factura = db.sql.get<{ numero: string | null }>`SELECT coalesce(
-    (SELECT num_serie_factura FROM verifactu_registros WHERE pedido_id = ${pedidoId} ORDER BY id DESC LIMIT 1),
-    (SELECT referencia_externa FROM facturas WHERE pedido_id = ${pedidoId} AND estado = 'enviado'
-      ORDER BY id DESC LIMIT 1)) AS numero`;
+/** Writes orders down before they are deleted, inside the deletion's transaction. */
+export function registrarAnulaciones(db: Base, pedidos: { id: number; motivo: string }[]): void {
   const usuario = usuarioActual();
-  const pedidoAnuladoId = db.sql.run`INSERT INTO pedidos_anulados (pedido_id, numero_dia, tipo, mesa_numero,
-      cliente_nombre, cliente_telefono, total, estado_previo, estado_pago, metodo_pago, factura, pedido_creado_en,
-      motivo, items_json, usuario_id, usuario_nombre, datos_json)
-    VALUES (${pedido.id}, ${pedido.numero_dia}, ${pedido.tipo}, ${pedido.mesa_numero}, ${cliente?.nombre || null},
-      ${cliente?.telefono || null}, ${pedido.total}, ${pedido.estado}, ${pedido.estado_pago}, ${pedido.metodo_pago},
-      ${factura?.numero ?? null}, ${pedido.created_at},
-      ${motivo === ELIMINADO ? (motivoActual() ?? ELIMINADO) : motivo}, ${JSON.stringify(items)},
-      ${usuario?.id ?? null}, ${usuario?.nombre ?? null}, ${copiaCompleta(db, pedido)})`.lastInsertRowid;
-  registrarPedido(db, pedidoId, { tipo: 'pedido', pedidoAnuladoId });
-  return pedido;
+  const anuladas = db.sql.all<{ id: number; pedido_id: number }>`
+    INSERT INTO pedidos_anulados (pedido_id, numero_dia, tipo, mesa_numero, cliente_nombre, cliente_telefono, total,
+      estado_previo, estado_pago, metodo_pago, factura, pedido_creado_en, motivo, items_json, usuario_id,
+      usuario_nombre)
+    SELECT p.id, p.numero_dia, p.tipo, p.mesa_numero, nullif(c.nombre, ''), nullif(c.telefono, ''), p.total,
+      p.estado, p.estado_pago, p.metodo_pago,
+      coalesce(
+        (SELECT num_serie_factura FROM verifactu_registros WHERE pedido_id = p.id ORDER BY id DESC LIMIT 1),
+        (SELECT referencia_externa FROM facturas WHERE pedido_id = p.id AND estado = 'enviado'
+          ORDER BY id DESC LIMIT 1)),
+      p.created_at, iif(e.value ->> 'motivo' = ${ELIMINADO}, ${motivoActual() ?? ELIMINADO}, e.value ->> 'motivo'),
+      (SELECT json_group_array(json_object('producto', a.nombre, 'cantidad', i.cantidad, 'precio_unitario',
+          i.precio_unitario, 'notas', i.notas, 'invitacion_tipo', i.invitacion_tipo, 'precio_original',
+          i.precio_original) ORDER BY i.id)
+        FROM items_pedido i JOIN productos a ON a.id = i.producto_id WHERE i.pedido_id = p.id),
+      ${usuario?.id ?? null}, ${usuario?.nombre ?? null}
+    FROM json_each(${JSON.stringify(pedidos)}) e JOIN pedidos p ON p.id = e.value ->> 'id'
+      LEFT JOIN clientes c ON c.id = p.cliente_id
+    ORDER BY p.id RETURNING id, pedido_id`;
+  guardarCopias(db, anuladas);
+  registrarPedidos(
+    db,
+    'pedido',
+    anuladas.map(({ id, pedido_id }) => ({ pedido_id, pedido_anulado_id: id })),
+  );
 }
 
-/** A failed copy never stops a deletion: the order can then only come back in part. */
-export function copiaCompleta(db: Base, pedido: FilaPedido): string | null {
+/** A failed copy never stops a deletion: that order can then only come back in part. */
+function guardarCopias(db: Base, anuladas: { id: number; pedido_id: number }[]): void {
   try {
-    const copia: CopiaDePedido = { v: 1, pedido, tablas: {} };
-    for (const tabla of TABLAS_DEL_PEDIDO) {
-      const filas = LECTURAS[tabla](db, pedido.id);
-      if (filas.length) copia.tablas[tabla] = filas;
-    }
-    const facturas = db.sql.all<{ id: number }>`SELECT id FROM fact_facturas WHERE pedido_id = ${pedido.id}`;
-    if (facturas.length) copia.facturas_propias = facturas.map(({ id }) => id);
-    return JSON.stringify(copia);
+    db.prepare(
+      `UPDATE pedidos_anulados SET datos_json = (SELECT ${copiaCompleta(db)} FROM pedidos p WHERE p.id = pedido_id)
+        WHERE id IN (SELECT value FROM json_each(?))`,
+    ).run(lista(anuladas.map(({ id }) => id)));
   } catch (error) {
+    // Only what has no JSON form: with a full disk, going on would delete orders that nothing remembers.
+    if ((error as { errcode?: number }).errcode !== SQLITE_ERROR) throw error;
+    if (anuladas.length > 1) {
+      for (const una of anuladas) guardarCopias(db, [una]);
+      return;
+    }
     console.error(
-      `[papelera] no se pudo guardar la copia completa del pedido ${pedido.id} (se borra igualmente):`,
+      `[papelera] no se pudo guardar la copia completa del pedido ${anuladas[0]?.pedido_id} (se borra igualmente):`,
       (error as Error).message,
     );
-    return null;
   }
+}
+
+/** SQL of the copy as JSON text, for the order `p`. Tables without rows of the order are left out. */
+function copiaCompleta(db: Base): string {
+  const fila = (tabla: string, alias: string): string => {
+    const columnas = db.sql.all<{ name: string }>`SELECT name FROM pragma_table_info(${tabla})`;
+    return `json_object(${columnas.map(({ name }) => `'${name}', ${alias}.${name}`).join(', ')})`;
+  };
+  const filas = (tabla: string, valor: string): string =>
+    `json((SELECT json_group_array(${valor} ORDER BY f.id) FROM ${tabla} f WHERE f.pedido_id = p.id HAVING count(*)))`;
+  const tablas = TABLAS_DEL_PEDIDO.map((tabla) => `'${tabla}', ${filas(tabla, fila(tabla, 'f'))}`).join(', ');
+  return `json_object('v', 1, 'pedido', ${fila('pedidos', 'p')},
+    'tablas', json_patch('{}', json_object(${tablas})),
+    'facturas_propias', ${filas('fact_facturas', 'f.id')}, 'pedidos_web', ${filas('pedidos_web', 'f.id')})`;
 }
 
 /** Gives units of a line away, or takes the gift back without a `tipo`. Stock stays: a gift is consumed too. */

@@ -1,18 +1,15 @@
 // The register of everything taken away from orders. It only records: rows are added, never deleted, and stop
 // counting when what they tell of comes back.
-import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
+import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import { asegurarDisparador } from '../../db/disparadores.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { tieneCobros } from '../caja/cuentaPedido.ts';
 import { cajaDe, PRINCIPAL } from '../caja/equiposService.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
-
-type TipoAnulacion = 'linea' | 'cantidad' | 'pedido' | 'cancelado';
 
 export interface Anulacion {
   id: number;
   created_at: string;
-  tipo: TipoAnulacion;
+  tipo: 'linea' | 'cantidad' | 'pedido' | 'cancelado';
   pedido_id: number | null;
   numero_dia: number | null;
   pedido_anulado_id: number | null;
@@ -54,43 +51,66 @@ export function registrarLinea(
     anuladoId = null,
   }: { item: FilaLinea; cantidad?: number; tipo?: 'linea' | 'cantidad'; anuladoId?: number | null },
 ): void {
-  const pedido = db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${item.pedido_id}`;
-  // A cancelled order already counts whole.
-  if (!pedido || pedido.estado === 'cancelado' || cantidad <= 0) return;
-  const vendida = lineasVendidas(db, pedido.id).find(({ id }) => id === item.id);
-  if (!vendida) return;
-  anotar(db, pedido, { tipo, anuladoId }, [
-    { ...vendida, cantidad, importe: item.precio_unitario * cantidad },
-  ]);
+  const { id: linea_id, pedido_id, precio_unitario } = item;
+  const importe = precio_unitario * cantidad;
+  anotar(db, tipo, [{ pedido_id, linea_id, cantidad, importe, anulado_id: anuladoId }]);
 }
 
-/** A whole order, line by line. Call it before the order changes or goes. */
-export function registrarPedido(
+/** Whole orders, line by line. Call it before they change or go. */
+export function registrarPedidos(
   db: Base,
-  pedidoId: number,
-  {
-    tipo = 'pedido',
-    pedidoAnuladoId = null,
-  }: { tipo?: 'pedido' | 'cancelado'; pedidoAnuladoId?: number | null } = {},
+  tipo: 'pedido' | 'cancelado',
+  pedidos: { pedido_id: number; pedido_anulado_id?: number }[],
 ): void {
-  const pedido = db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${pedidoId}`;
-  if (!pedido) return;
-  const yaContado =
-    tipo === 'pedido' &&
-    pedido.estado === 'cancelado' &&
-    db.sql.get`SELECT 1 FROM anulaciones_registro
-      WHERE pedido_id = ${pedidoId} AND tipo = 'cancelado' AND rescatada_at IS NULL`;
-  if (yaContado) return;
-  const lineas = repartirTotal(lineasVendidas(db, pedidoId), pedido.total);
-  const sinLineas = {
-    nombre: 'Pedido sin líneas',
-    familia: null,
-    iva: null,
-    cantidad: 1,
-    importe: pedido.total,
-  };
-  if (lineas.length) anotar(db, pedido, { tipo, pedidoAnuladoId }, lineas);
-  else if (pedido.total) anotar(db, pedido, { tipo, pedidoAnuladoId }, [sinLineas]);
+  anotar(db, tipo, pedidos);
+}
+
+interface Quitado {
+  pedido_id: number;
+  /** Of a deleted order: its row in the recycle bin. */
+  pedido_anulado_id?: number;
+  /** Of a line: which one, and how much of it. Without them, the whole order. */
+  linea_id?: number;
+  cantidad?: number;
+  importe?: number;
+  /** The voided line, while it can be brought back. */
+  anulado_id?: number | null;
+}
+
+/**
+ * One statement for any number of orders. What was charged is shared out by what each line is worth, and the
+ * last one takes the remainder. Lines sold before the sale data existed read them from the menu as it is now.
+ */
+function anotar(db: Base, tipo: Anulacion['tipo'], quitados: Quitado[]): void {
+  const equipo = equipoActual() ?? PRINCIPAL;
+  db.sql.run`
+    WITH quitados AS MATERIALIZED (
+      SELECT p.id AS pedido_id, p.numero_dia, q.value ->> 'pedido_anulado_id' AS pedido_anulado_id,
+        q.value ->> 'anulado_id' AS anulado_id, q.value ->> 'linea_id' AS linea_id,
+        q.value ->> 'cantidad' AS cantidad, coalesce(q.value ->> 'importe', p.total) AS total,
+        p.estado_pago = 'pagado' OR EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = p.id) AS cobrado
+      FROM json_each(${JSON.stringify(quitados)}) q JOIN pedidos p ON p.id = q.value ->> 'pedido_id'
+      -- What a cancelled order held already counts.
+      WHERE ${tipo} = 'cancelado' OR p.estado <> 'cancelado' OR (${tipo} = 'pedido' AND NOT EXISTS (
+        SELECT 1 FROM anulaciones_registro WHERE pedido_id = p.id AND tipo = 'cancelado' AND rescatada_at IS NULL))
+    ), lineas AS (
+      SELECT q.*, i.id, coalesce(q.cantidad, i.cantidad, 1) AS unidades, i.cantidad * i.precio_unitario AS valor,
+        iif(i.id IS NULL, 'Pedido sin líneas', coalesce(i.venta_nombre, p.nombre, 'Producto borrado')) AS nombre,
+        iif(i.venta_nombre IS NULL, c.nombre, i.venta_familia) AS familia,
+        iif(i.venta_nombre IS NULL, p.iva_porcentaje, i.venta_iva) AS iva
+      FROM quitados q LEFT JOIN items_pedido i ON i.pedido_id = q.pedido_id AND i.id = coalesce(q.linea_id, i.id)
+        LEFT JOIN productos p ON p.id = i.producto_id LEFT JOIN categorias c ON c.id = p.categoria_id
+    ), partes AS (
+      SELECT *, coalesce(round(1.0 * valor * total / nullif(sum(valor) OVER pedido, 0)), 0) AS parte,
+        id IS max(id) OVER pedido AS ultima
+      FROM lineas WINDOW pedido AS (PARTITION BY pedido_id)
+    )
+    INSERT INTO anulaciones_registro (tipo, pedido_id, numero_dia, pedido_anulado_id, anulado_id, nombre, familia,
+      iva, cantidad, importe, cobrado, usuario_nombre, equipo, caja)
+    SELECT ${tipo}, pedido_id, numero_dia, pedido_anulado_id, anulado_id, nombre, familia, iva, unidades,
+      iif(ultima, total - sum(parte) OVER (PARTITION BY pedido_id) + parte, parte), cobrado,
+      ${usuarioActual()?.nombre ?? null}, ${equipo}, ${cajaDe(db, equipo)}
+    FROM partes WHERE unidades > 0 AND (id IS NOT NULL OR total <> 0) ORDER BY pedido_id, id`;
 }
 
 export function marcarRescatada(db: Base, anuladoId: number): void {
@@ -114,55 +134,3 @@ export const listar = (
     WHERE r.created_at > ${desde} AND r.created_at <= ${hasta} AND r.rescatada_at IS NULL
       AND a.restaurado_en IS NULL AND (${caja ?? 'todas'} = 'todas' OR r.caja = ${caja})
     ORDER BY r.created_at, r.id`;
-
-type Vendida = Pick<FilaLinea, 'id' | 'cantidad' | 'precio_unitario'> &
-  Pick<Anulacion, 'nombre' | 'familia' | 'iva'>;
-
-/** Lines sold before the sale data existed read them from the menu as it is now. */
-const lineasVendidas = (db: Base, pedidoId: number): Vendida[] =>
-  db.sql.all<Vendida>`SELECT i.id, i.cantidad, i.precio_unitario,
-      coalesce(i.venta_nombre, p.nombre, 'Producto borrado') AS nombre,
-      CASE WHEN i.venta_nombre IS NULL THEN c.nombre ELSE i.venta_familia END AS familia,
-      CASE WHEN i.venta_nombre IS NULL THEN p.iva_porcentaje ELSE i.venta_iva END AS iva
-    FROM items_pedido i LEFT JOIN productos p ON p.id = i.producto_id
-      LEFT JOIN categorias c ON c.id = p.categoria_id
-    WHERE i.pedido_id = ${pedidoId} ORDER BY i.id`;
-
-/** Shares the order's total out by what each line is worth; the last one takes the remainder. */
-function repartirTotal(lineas: Vendida[], total: number): (Vendida & { importe: number })[] {
-  const valorDe = (linea: Vendida): number => linea.precio_unitario * linea.cantidad;
-  const suma = lineas.reduce((acumulado, linea) => acumulado + valorDe(linea), 0);
-  let queda = total;
-  return lineas.map((linea, indice) => {
-    const parte = suma > 0 ? Math.round((valorDe(linea) * total) / suma) : 0;
-    const importe = indice === lineas.length - 1 ? queda : parte;
-    queda -= importe;
-    return { ...linea, importe };
-  });
-}
-
-function anotar(
-  db: Base,
-  pedido: FilaPedido,
-  {
-    tipo,
-    anuladoId = null,
-    pedidoAnuladoId = null,
-  }: {
-    tipo: TipoAnulacion;
-    anuladoId?: number | null;
-    pedidoAnuladoId?: number | null;
-  },
-  lineas: Pick<Anulacion, 'nombre' | 'familia' | 'iva' | 'cantidad' | 'importe'>[],
-): void {
-  const equipo = equipoActual() ?? PRINCIPAL;
-  const caja = cajaDe(db, equipo);
-  const cobrado = pedido.estado_pago === 'pagado' || tieneCobros(db, pedido.id) ? 1 : 0;
-  for (const { nombre, familia, iva, cantidad, importe } of lineas) {
-    db.sql.run`INSERT INTO anulaciones_registro (tipo, pedido_id, numero_dia, pedido_anulado_id, anulado_id,
-        nombre, familia, iva, cantidad, importe, cobrado, usuario_nombre, equipo, caja)
-      VALUES (${tipo}, ${pedido.id}, ${pedido.numero_dia}, ${pedidoAnuladoId}, ${anuladoId},
-        ${nombre}, ${familia}, ${iva}, ${cantidad}, ${importe}, ${cobrado}, ${usuarioActual()?.nombre ?? null},
-        ${equipo}, ${caja})`;
-  }
-}

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { backup } from 'node:sqlite';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { marcaDeTiempo } from '../cartas/copiasDeBase.ts';
-import { eliminarPedido } from './eliminarPedido.ts';
+import { eliminarPedidos } from './eliminarPedido.ts';
 
 export const PALABRA_DE_CONFIRMACION = 'BORRAR';
 
@@ -30,12 +30,14 @@ export async function borrarTodosLosPedidos(
   if (!elegidos.length) return { borrados: 0, ids: [], copia: null };
   const copia = `pos.db.antes-de-borrar-pedidos-${marcaDeTiempo()}.bak`;
   await backup(db.conexion, join(dataDir ?? dirname(db.ruta), copia));
+  const resultado = { borrados: elegidos.length, copia };
   const motivo = todos ? 'Borrado de todos los pedidos' : 'Borrado de los pedidos del tablero';
+  const borrados = elegidos.map(({ id }) => id);
   transaccion(db, () => {
-    for (const { id } of elegidos) eliminarPedido(db, id, { motivo });
-    return { borrados: elegidos.length, copia };
+    eliminarPedidos(db, borrados, { motivo });
+    return resultado;
   });
-  return { borrados: elegidos.length, ids: elegidos.map(({ id }) => id), copia };
+  return { ...resultado, ids: borrados };
 }
 
 const numerosDe = (ids: unknown): number[] =>

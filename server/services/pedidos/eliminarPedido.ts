@@ -1,28 +1,46 @@
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
-import { type Base, transaccion } from '../../db/sqlite.ts';
-import { listarCobros } from '../caja/cuentaPedido.ts';
-import { registrarAnulacion } from '../informes/auditoriaService.ts';
-import { exigirPedido } from './cambiarPedido.ts';
+import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { ELIMINADO, registrarAnulaciones } from '../informes/auditoriaService.ts';
 import { enganches } from './enganches.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 
-/** The order goes to the recycle bin; what it had taken off the stock comes back. Its day number stays used. */
-export function eliminarPedido(db: Base, pedidoId: number, { motivo }: { motivo?: string } = {}): void {
+export const eliminarPedido = (db: Base, pedidoId: number, opciones?: { motivo?: string }): void =>
+  eliminarPedidos(db, [pedidoId], opciones);
+
+/**
+ * All of them or none. They go to the recycle bin, and what they had taken off the stock comes back; their day
+ * numbers stay used. However many they are, it takes the same few statements: nobody is served meanwhile.
+ */
+export function eliminarPedidos(
+  db: Base,
+  ids: readonly number[],
+  { motivo }: { motivo?: string } = {},
+): void {
   transaccion(db, () => {
-    const { id, repartidor_id } = exigirPedido(db, pedidoId);
-    registrarAnulacion(db, id, motivoConCobros(db, id, motivo));
-    const lineas = db.sql.all<FilaLinea>`SELECT * FROM items_pedido WHERE pedido_id = ${id}`;
+    const pedidos = db.sql.all<{ id: number; repartidor_id: number | null; cobrado: number | null }>`
+      SELECT id, repartidor_id, (SELECT sum(importe) FROM cobros_pedido WHERE pedido_id = p.id) AS cobrado
+      FROM pedidos p WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;
+    if (pedidos.length < ids.length) throw fallo('pedido no encontrado', 404);
+    registrarAnulaciones(
+      db,
+      pedidos.map(({ id, cobrado }) => ({ id, motivo: motivoConCobros(motivo, cobrado) })),
+    );
+    const lineas = db.sql.all<FilaLinea>`SELECT producto_id, detalle_json, sum(cantidad) AS cantidad
+      FROM items_pedido WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)}))
+      GROUP BY producto_id, detalle_json`;
     for (const linea of lineas) moverStockDeLinea(db, linea, linea.cantidad);
-    db.sql.run`DELETE FROM pedidos WHERE id = ${id}`;
-    if (repartidor_id) enganches.sincronizarRepartidor?.(db, repartidor_id);
+    db.sql.run`DELETE FROM pedidos WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;
+    for (const repartidor of new Set(pedidos.map(({ repartidor_id }) => repartidor_id))) {
+      if (repartidor) enganches.sincronizarRepartidor?.(db, repartidor);
+    }
   });
 }
 
 /** Money already taken in parts must show in the reports. */
-function motivoConCobros(db: Base, pedidoId: number, motivo?: string): string {
-  const cobrado = listarCobros(db, pedidoId).reduce((suma, { importe }) => suma + importe, 0);
-  if (!cobrado) return motivo || 'Eliminado';
+function motivoConCobros(motivo: string | undefined, cobrado: number | null): string {
+  if (!cobrado) return motivo || ELIMINADO;
   const cuanto = `${eurosSinSimbolo(cobrado)} € ya cobrados`;
-  return motivo ? `${motivo} (con ${cuanto})` : `Eliminado con ${cuanto}`;
+  return motivo ? `${motivo} (con ${cuanto})` : `${ELIMINADO} con ${cuanto}`;
 }

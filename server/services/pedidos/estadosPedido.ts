@@ -5,7 +5,7 @@ import { tieneCobros } from '../caja/cuentaPedido.ts';
 import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { getConfig } from '../config/configService.ts';
-import { reactivarPedido, registrarPedido } from './anulacionesService.ts';
+import { reactivarPedido, registrarPedidos } from './anulacionesService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
 import { enganches } from './enganches.ts';
 
@@ -17,7 +17,8 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
     if (nuevo === 'en_reparto' && anterior !== 'en_reparto') {
       throw fallo('Un pedido pasa a "En reparto" desde el botón "Salir a repartir" de su repartidor', 400);
     }
-    if (nuevo === 'cancelado' && anterior !== 'cancelado') registrarPedido(db, id, { tipo: 'cancelado' });
+    if (nuevo === 'cancelado' && anterior !== 'cancelado')
+      registrarPedidos(db, 'cancelado', [{ pedido_id: id }]);
     if (nuevo !== 'cancelado' && anterior === 'cancelado') reactivarPedido(db, id);
     db.sql.run`UPDATE pedidos
       SET estado = ${nuevo}, estado_actualizado_en = datetime('now'), updated_at = datetime('now')

@@ -8,6 +8,7 @@ import type {
 import { sinClave } from '../../db/claveDePeticion.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { porTurnos } from '../../utils/porTurnos.ts';
 import type { CopiaDePedido } from '../informes/auditoriaService.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { restaurarCompleto } from './restaurarCompleto.ts';
@@ -34,7 +35,8 @@ export function listarBorrados(
     FROM pedidos_anulados WHERE ${recuperados ? 1 : 0} OR restaurado_en IS NULL
     ORDER BY anulado_at DESC, id DESC LIMIT ${maximo}`;
   const cuentas = db.sql.get<{ total: number; pendientes: number }>`
-    SELECT count(*) AS total, count(*) - count(restaurado_en) AS pendientes FROM pedidos_anulados` as {
+    SELECT (SELECT count(*) FROM pedidos_anulados) AS total,
+      (SELECT count(*) FROM pedidos_anulados WHERE restaurado_en IS NULL) AS pendientes` as {
     total: number;
     pendientes: number;
   };
@@ -92,23 +94,33 @@ export function restaurarPedidoBorrado(db: Base, borradoId: number): PedidoRecup
 }
 
 export interface RecuperacionDeTodos {
-  pedidos: PedidoCompleto[];
+  recuperados: number;
   parciales: number;
   /** Complete ones that came back with something to look at. */
   avisos: number;
   fallidos: { numero: number | null; error: string }[];
 }
 
-/** Each order on its own: one that fails stays in the bin. Sent again, it goes on with what is left. */
-export function restaurarTodos(db: Base): RecuperacionDeTodos {
+/**
+ * Each order on its own, and told to `alRecuperar` as it comes back: one that fails stays in the bin. Sent
+ * again, it goes on with what is left.
+ */
+export async function restaurarTodos(
+  db: Base,
+  alRecuperar: (pedido: PedidoCompleto) => void,
+): Promise<RecuperacionDeTodos> {
   const pendientes = db.sql.all<{ id: number; numero: number | null }>`
     SELECT id, coalesce(numero_dia, pedido_id) AS numero FROM pedidos_anulados
     WHERE restaurado_en IS NULL ORDER BY anulado_at, id`;
-  const resultado: RecuperacionDeTodos = { pedidos: [], parciales: 0, avisos: 0, fallidos: [] };
-  for (const { id, numero } of pendientes) {
+  const resultado: RecuperacionDeTodos = { recuperados: 0, parciales: 0, avisos: 0, fallidos: [] };
+  for await (const { id, numero } of porTurnos(pendientes)) {
+    if (!db.isOpen) break;
+    // Somebody else may have brought it back meanwhile.
+    if (!db.sql.get`SELECT 1 FROM pedidos_anulados WHERE id = ${id} AND restaurado_en IS NULL`) continue;
     try {
       const { pedido, avisos, completo } = sinClave(() => restaurarPedidoBorrado(db, id));
-      resultado.pedidos.push(pedido);
+      alRecuperar(pedido);
+      resultado.recuperados++;
       if (!completo) resultado.parciales++;
       else if (avisos.length) resultado.avisos++;
     } catch (error) {

@@ -1,7 +1,7 @@
 // Brings a deleted order back from its full copy. What can no longer be as it was is emptied, skipped or
 // changed, and said in a notice.
 import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
-import { type Base, lista, type Valor } from '../../db/sqlite.ts';
+import { type Base, esFalloDeRestriccion, lista, type Valor } from '../../db/sqlite.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import type { CopiaDePedido, TablaDelPedido } from '../informes/auditoriaService.ts';
 import { enganches } from './enganches.ts';
@@ -32,8 +32,11 @@ export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number;
       `${omitidas} cobro(s) o factura(s) no se han recuperado porque ya existían o no eran válidos: revísalos.`,
     );
   }
+  const { facturas_propias, pedidos_web } = copia;
   db.sql.run`UPDATE fact_facturas SET pedido_id = ${id}
-    WHERE pedido_id IS NULL AND id IN (SELECT value FROM json_each(${lista(copia.facturas_propias ?? [])}))`;
+    WHERE pedido_id IS NULL AND id IN (SELECT value FROM json_each(${lista(facturas_propias ?? [])}))`;
+  db.sql.run`UPDATE pedidos_web SET pedido_id = ${id}
+    WHERE pedido_id IS NULL AND id IN (SELECT value FROM json_each(${lista(pedidos_web ?? [])}))`;
   if (pedido.estado_pago === 'pagado' && cobradoEnCajaCerrada(db, pedido.pagado_at)) {
     avisos.push(
       'Estaba cobrado en una caja que ya se cerró: no se suma a ningún cierre (figura en el Historial con su fecha original).',
@@ -116,6 +119,7 @@ function insertarCobrosYFacturas(db: Base, pedidoId: number, tablas: CopiaDePedi
       try {
         if (insertar(db, tabla, fila, fijos, { ignorar: true }) === null) omitidas++;
       } catch (error) {
+        if (!esFalloDeRestriccion(error)) throw error;
         omitidas++;
         console.error(`[papelera] no se pudo recuperar una fila de ${tabla}:`, (error as Error).message);
       }

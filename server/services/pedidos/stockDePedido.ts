@@ -41,6 +41,8 @@ export function ajustarStockOpciones(
       }
     });
   } catch (error) {
+    // The whole change is already undone (a full disk): what follows would be saved on its own.
+    if (!db.isTransaction) throw error;
     console.error('[stock] no se pudieron descontar las opciones de una línea:', (error as Error).message);
   }
 }
