@@ -8,7 +8,7 @@ import { soltarCocinaSiPagado } from '../server/services/cocinas/soltarCocina.ts
 import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { createPedido } from '../server/services/pedidos/crearPedido.ts';
-import { actualizarEstado } from '../server/services/pedidos/estadosPedido.ts';
+import { actualizarEstado, marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
 import { equiposConectados } from '../server/services/red/equiposConectados.ts';
 import { opcion } from './carta.ts';
 import { type CartaDeCocinas, montarCocinas } from './cocinas.ts';
@@ -167,18 +167,24 @@ test('what was saved when the PC stopped comes out afterwards, once', async () =
   const { db, servidor } = local;
   guardar(db, 'recogida', { cocina2_cuando: 'preparar' });
   // These save, and nothing that follows a save happens.
-  const guardarPedido = (tipo: string) =>
-    createPedido(db, { tipo, items: [{ producto_id: carta.burger.id }] }).id;
+  const guardarPedido = (tipo: string, cocina_retenida = false) =>
+    createPedido(db, { tipo, cocina_retenida, items: [{ producto_id: carta.burger.id }] }).id;
   guardarPedido('mesa');
   const recogida = guardarPedido('recogida');
+  const retenido = guardarPedido('mesa', true);
   actualizarEstado(db, guardarPedido('mesa'), 'cancelado');
 
   const reintentar = () => reintentarImpresiones(db, servidor.io, null);
   await Promise.all([reintentar(), reintentar()]);
   expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa']);
-  actualizarEstado(db, recogida, 'en_preparacion');
-  await Promise.all([reintentar(), reintentar()]);
-  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa']);
+  for (const cambiar of [
+    () => actualizarEstado(db, recogida, 'en_preparacion'),
+    () => marcarPagado(db, retenido),
+  ]) {
+    cambiar();
+    await Promise.all([reintentar(), reintentar()]);
+    expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa']);
+  }
   await reintentar();
   expect(await salio()).toEqual([]);
 });

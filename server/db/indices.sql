@@ -8,6 +8,7 @@ CREATE INDEX IF NOT EXISTS idx_pedidos_cliente ON pedidos (cliente_id, created_a
 CREATE INDEX IF NOT EXISTS idx_pedidos_pagado ON pedidos (coalesce(pagado_at, updated_at)) WHERE estado_pago = 'pagado';
 CREATE INDEX IF NOT EXISTS idx_pedidos_cobrado_caja ON pedidos (coalesce(cobrado_caja, 'principal'), coalesce(pagado_at, updated_at)) WHERE estado_pago = 'pagado';
 CREATE INDEX IF NOT EXISTS idx_pedidos_sin_pagar ON pedidos (estado, created_at) WHERE estado_pago <> 'pagado';
+CREATE INDEX IF NOT EXISTS idx_pedidos_retenidos ON pedidos (estado_pago) WHERE cocina_retenida = 1;
 CREATE INDEX IF NOT EXISTS idx_pedidos_avisador ON pedidos (created_at) WHERE avisador IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pedidos_evento ON pedidos (created_at) WHERE evento IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pedidos_repartidor ON pedidos (repartidor_id, hora_salida) WHERE repartidor_id IS NOT NULL;

@@ -1,6 +1,8 @@
 // Brings the tickets that did not come out: neither a printer that was off nor a PC that stopped loses one.
 import type { Server as ServidorIo } from 'socket.io';
+import type { MetodoPago } from '../../comun/tipos/pedido.ts';
 import type { Base } from '../db/sqlite.ts';
+import { trasCobrar } from '../services/caja/cobrarPedido.ts';
 import { intentarImprimirCocinas } from '../services/cocinas/impresionCocinas.ts';
 import { intentarImprimir } from '../services/impresion/impresionService.ts';
 import { cadaCierto, enSegundoPlano } from '../utils/segundoPlano.ts';
@@ -35,6 +37,7 @@ export async function reintentarImpresiones(
   port: number | null,
   ocupadas = new Set<string>(),
 ): Promise<void> {
+  soltarCobrados(db, io, port);
   const filas = db.sql.all<FilaPorReintentar>`
     SELECT pedido_id, cocina, impresora FROM (
       SELECT pedido_id, NULL AS cocina, estado, intentos,
@@ -57,4 +60,12 @@ export async function reintentarImpresiones(
       ocupadas.delete(impresora);
     }),
   );
+}
+
+/** Orders that waited for a payment which was saved just before this PC stopped. */
+function soltarCobrados(db: Base, io: ServidorIo, port: number | null): void {
+  const pedidos = db.sql.all<{ id: number; metodo_pago: MetodoPago | null }>`
+    SELECT id, metodo_pago FROM pedidos
+    WHERE cocina_retenida = 1 AND estado_pago = 'pagado' AND estado NOT IN ('entregado', 'cancelado')`;
+  for (const pedido of pedidos) trasCobrar(db, io, port, pedido);
 }

@@ -13,7 +13,7 @@ interface OpcionesAlSoltar {
   /** Stored when given. */
   pagoPrevisto?: MetodoPago | null;
   /** The server's own port, for the payment link of a customer ticket. */
-  puerto?: number;
+  puerto?: number | null;
 }
 
 /** `impresion` settles when the printing of this release has ended; it never rejects. */
@@ -62,7 +62,7 @@ async function imprimirSoltado(
   db: Base,
   io: ServidorIo,
   { id, origen }: PedidoCompleto,
-  puerto?: number,
+  puerto?: number | null,
 ): Promise<void> {
   await imprimirAlCobrar(db, io, id, puerto);
   if (origen !== 'tpv') return;
@@ -76,7 +76,7 @@ export async function soltarCocinaSiPagado(
   db: Base,
   io: ServidorIo,
   pedidoId: number,
-  puerto?: number,
+  puerto?: number | null,
 ): Promise<void> {
   try {
     await soltarCocina(db, io, pedidoId, { soloSiPagado: true, puerto }).impresion;
