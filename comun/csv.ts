@@ -3,8 +3,11 @@
 export type CeldaCsv = string | number | null | undefined;
 
 /** ";" between cells, CR LF between rows, the UTF-8 mark in front. */
-export const textoCsv = (filas: readonly (readonly CeldaCsv[])[]): string =>
-  `\uFEFF${filas.map((fila) => fila.map(celda).join(';')).join('\r\n')}`;
+export const textoCsv = (filas: readonly (readonly CeldaCsv[])[]): string => `\uFEFF${filasCsv(filas)}`;
+
+/** More rows of a text that `textoCsv` began. */
+export const filasCsv = (filas: readonly (readonly CeldaCsv[])[]): string =>
+  filas.map((fila) => fila.map(celda).join(';')).join('\r\n');
 
 /** A text that a spreadsheet would take for a formula gets an apostrophe in front; an amount does not. */
 function celda(valor: CeldaCsv): string {

@@ -36,10 +36,10 @@ try {
   medir('Crear un pedido de diez líneas', 20, () => createPedido(db, pedido));
   medir('Leer un pedido', 3, () => getPedidoCompleto(db, abiertos[7] as number));
   medir(`El tablero con ${ABIERTOS} pedidos abiertos`, 100, () => listarTablero(db));
-  medir('La lista de los pedidos de hoy', 100, () =>
-    listarPedidosCompletos(db, { estados: [...ESTADOS], desde: hoyYMD() }),
-  );
-  medir('El historial de un día', 100, () => listarHistorial(db, { desde: hace(30) }));
+  medir('La lista de los pedidos de hoy', 100, () => [
+    ...listarPedidosCompletos(db, { estados: [...ESTADOS], desde: hoyYMD() }),
+  ]);
+  medir('El historial de un día', 100, () => [...listarHistorial(db, { desde: hace(30) })]);
   medir(`La carta (${PRODUCTOS} productos, ${PRODUCTOS * 7.5} opciones)`, 100, () => listarProductos(db));
 } finally {
   db.close();

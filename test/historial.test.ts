@@ -49,6 +49,19 @@ test('the history of some local days, on screen and as a spreadsheet', async () 
   ]);
 });
 
+test('a year of orders arrives whole, newest first', async () => {
+  local.db.sql.run`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 600)
+    INSERT INTO pedidos (tipo, created_at) SELECT 'mesa', datetime('2026-01-02', '+' || i || ' minutes') FROM n`;
+  const ids = Array.from({ length: 600 }, (_, i) => 600 - i);
+  const ruta = '/api/historial';
+  for (const lista of [`${ruta}?desde=2026-01-01&hasta=2026-01-09`, '/api/pedidos?estado=pendiente']) {
+    expect((await ana.lograr('GET', lista)).map((pedido: { id: number }) => pedido.id)).toEqual(ids);
+  }
+  const { cuerpo } = await ana.get(`${ruta}/exportar.csv?desde=2026-01-01&hasta=2026-01-09`);
+  const filas: string[] = cuerpo.split('\r\n').slice(1);
+  expect(filas.map((fila) => Number.parseInt(fila, 10))).toEqual(ids);
+});
+
 test('the settings change the charges of the next orders, or nothing at all', async () => {
   const cargos = (lista: { importe: number; importe_guardado: number; activo: boolean }[]) =>
     lista.map(({ importe, importe_guardado, activo }) => [importe, importe_guardado, activo]);

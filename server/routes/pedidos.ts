@@ -38,9 +38,9 @@ import {
 } from '../services/pedidos/pedidosBorrados.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
-import { porTurnos } from '../utils/porTurnos.ts';
+import { enviarLista, porTurnos } from '../utils/porTurnos.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
-import { idDe, PIN_DE_INVITACION, pedidoDe, responderPedido } from './pedidosComun.ts';
+import { diaDe, idDe, PIN_DE_INVITACION, pedidoDe, responderPedido } from './pedidosComun.ts';
 
 export const pedidosRouter = crearRouter();
 
@@ -49,11 +49,12 @@ const textoDe = (valor: unknown): string | undefined =>
 
 pedidosRouter.get('/', (req, res) => {
   const { estado, estados, desde } = req.query;
-  res.json(
+  return enviarLista(
+    res,
     listarPedidosCompletos(baseDe(req), {
       estado: textoDe(estado),
       estados: textoDe(estados)?.split(','),
-      desde: textoDe(desde),
+      desde: diaDe(desde),
     }),
   );
 });

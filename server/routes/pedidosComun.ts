@@ -3,6 +3,7 @@ import type { Request, Response } from 'express';
 import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts';
 import type { TipoPin } from '../../comun/tipos/supervisores.ts';
 import { baseDe, ioDe } from '../compartidos.ts';
+import { limitesDia } from '../services/caja/jornadaService.ts';
 import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
 import { fallo } from '../utils/fallo.ts';
 
@@ -15,6 +16,13 @@ export const PIN_DE_INVITACION: Readonly<Record<TipoInvitacion, TipoPin>> = {
 export function idDe(req: Request, parametro = 'id'): number {
   const texto = String(req.params[parametro]);
   return /^\d+$/.test(texto) ? Number(texto) : 0;
+}
+
+/** A local day of the query; what is no day is refused. */
+export function diaDe(valor: unknown): string | undefined {
+  if (!valor) return undefined;
+  limitesDia(valor);
+  return String(valor);
 }
 
 export function pedidoDe(req: Request): PedidoCompleto {

@@ -1,4 +1,5 @@
 import { setImmediate as otroTurno } from 'node:timers/promises';
+import type { Response } from 'express';
 
 const TURNO_MS = 20;
 
@@ -11,4 +12,29 @@ export async function* porTurnos<T>(valores: Iterable<T>): AsyncGenerator<T, voi
     await otroTurno();
     inicio = performance.now();
   }
+}
+
+/** Answers a text of any length as it is made. */
+export async function enviarPorTurnos(res: Response, trozos: Iterable<string>): Promise<void> {
+  for await (const trozo of porTurnos(trozos)) {
+    // Nobody waits for the rest any more.
+    if (res.destroyed) return;
+    res.write(trozo);
+  }
+  res.end();
+}
+
+/** Answers a JSON list of any length, given in batches. */
+export function enviarLista(res: Response, tandas: Iterable<readonly unknown[]>): Promise<void> {
+  return enviarPorTurnos(res.type('json'), comoJson(tandas));
+}
+
+function* comoJson(tandas: Iterable<readonly unknown[]>): Generator<string, void> {
+  let separador = '[';
+  for (const tanda of tandas) {
+    if (!tanda.length) continue;
+    yield separador + JSON.stringify(tanda).slice(1, -1);
+    separador = ',';
+  }
+  yield separador === '[' ? '[]' : ']';
 }

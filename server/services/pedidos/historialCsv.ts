@@ -1,5 +1,5 @@
 // The order history as a spreadsheet.
-import { textoCsv } from '../../../comun/csv.ts';
+import { type CeldaCsv, filasCsv, textoCsv } from '../../../comun/csv.ts';
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
 import { ETIQUETAS_ORIGEN, type PedidoDeHistorial } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
@@ -23,27 +23,29 @@ const CABECERAS = [
   'Origen',
 ];
 
-export const historialACsv = (pedidos: readonly PedidoDeHistorial[]): string =>
-  textoCsv([
-    CABECERAS,
-    ...pedidos.map((pedido) => {
-      const momento = fechaDeUtc(pedido.created_at);
-      return [
-        pedido.id,
-        FECHA.format(momento),
-        HORA.format(momento),
-        pedido.tipo,
-        pedido.cliente?.nombre,
-        pedido.cliente?.telefono,
-        pedido.direccion,
-        pedido.items.map(textoDeLinea).filter(Boolean).join(' | '),
-        eurosSinSimbolo(pedido.total),
-        pedido.estado,
-        pedido.estado_pago,
-        ETIQUETAS_ORIGEN[pedido.origen],
-      ];
-    }),
-  ]);
+/** The text in pieces, one for each batch of orders. */
+export function* historialACsv(tandas: Iterable<readonly PedidoDeHistorial[]>): Generator<string, void> {
+  yield textoCsv([CABECERAS]);
+  for (const pedidos of tandas) yield `\r\n${filasCsv(pedidos.map(filaDe))}`;
+}
+
+function filaDe(pedido: PedidoDeHistorial): CeldaCsv[] {
+  const momento = fechaDeUtc(pedido.created_at);
+  return [
+    pedido.id,
+    FECHA.format(momento),
+    HORA.format(momento),
+    pedido.tipo,
+    pedido.cliente?.nombre,
+    pedido.cliente?.telefono,
+    pedido.direccion,
+    pedido.items.map(textoDeLinea).filter(Boolean).join(' | '),
+    eurosSinSimbolo(pedido.total),
+    pedido.estado,
+    pedido.estado_pago,
+    ETIQUETAS_ORIGEN[pedido.origen],
+  ];
+}
 
 /** Orders that came as free text carry it in the note of an internal product, whose name says nothing. */
 function textoDeLinea({ cantidad, producto_nombre, notas }: PedidoDeHistorial['items'][number]): string {

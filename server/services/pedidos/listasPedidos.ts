@@ -1,10 +1,11 @@
-import type {
-  CuentaAbierta,
-  FilaPedido,
-  PedidoDeHistorial,
-  PedidoDeReparto,
-  PedidoListado,
-  Tablero,
+import {
+  type CuentaAbierta,
+  ESTADOS,
+  type FilaPedido,
+  type PedidoDeHistorial,
+  type PedidoDeReparto,
+  type PedidoListado,
+  type Tablero,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { hoyYMD, limiteDiaUtc, rangoUtc } from '../../utils/fechas.ts';
@@ -47,21 +48,28 @@ function leerFinalizados(valor: unknown): number {
   return Math.min(Math.max(numero, 0), MAX_FINALIZADOS);
 }
 
-/** `desde`, a local day, only counts together with `estados`. */
-export function listarPedidosCompletos(
+/** Orders completed in one go, so that a list of years never holds up whoever else is being served. */
+const TANDA = 250;
+
+function* porTandas(db: Base, pedidos: { id: number }[]): Generator<FilaPedido[], void> {
+  for (let i = 0; i < pedidos.length; i += TANDA) {
+    const ids = pedidos.slice(i, i + TANDA).map(({ id }) => id);
+    yield db.sql.all<FilaPedido>`SELECT * FROM pedidos
+      WHERE id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY created_at DESC, id DESC`;
+  }
+}
+
+/** In batches, newest first. `desde`, a local day, only counts together with `estados`. */
+export function* listarPedidosCompletos(
   db: Base,
   { estado, estados, desde }: { estado?: string; estados?: string[]; desde?: string } = {},
-): PedidoListado[] {
-  return completarPedidos(db, leerPedidos());
-
-  function leerPedidos(): FilaPedido[] {
-    const pedidos = estados?.length ? estados : estado ? [estado] : null;
-    if (!pedidos) return db.sql.all<FilaPedido>`SELECT * FROM pedidos ORDER BY created_at DESC, id DESC`;
-    const inicio = estados?.length && desde ? limiteDiaUtc(desde, false) : '';
-    return db.sql.all<FilaPedido>`SELECT * FROM pedidos
-      WHERE estado IN (SELECT value FROM json_each(${lista(pedidos)})) AND created_at >= ${inicio}
-      ORDER BY created_at DESC, id DESC`;
-  }
+): Generator<PedidoListado[], void> {
+  const elegidos = estados?.length ? estados : estado ? [estado] : ESTADOS;
+  const inicio = estados?.length && desde ? limiteDiaUtc(desde, false) : '';
+  const pedidos = db.sql.all<{ id: number }>`SELECT id FROM pedidos
+    WHERE estado IN (SELECT value FROM json_each(${lista(elegidos)})) AND created_at >= ${inicio}
+    ORDER BY created_at DESC, id DESC`;
+  for (const filas of porTandas(db, pedidos)) yield completarPedidos(db, filas);
 }
 
 interface Dias {
@@ -69,23 +77,28 @@ interface Dias {
   hasta?: string;
 }
 
-/** Every order of those local days, cancelled ones included. */
-export function listarHistorial(db: Base, { desde, hasta }: Dias = {}): PedidoDeHistorial[] {
+/** Every order of those local days, cancelled ones included; in batches, newest first. */
+export function* listarHistorial(
+  db: Base,
+  { desde, hasta }: Dias = {},
+): Generator<PedidoDeHistorial[], void> {
   const { desdeUtc, hastaUtc } = rangoUtc(desde, hasta);
-  const filas = db.sql.all<FilaPedido>`SELECT * FROM pedidos
+  const pedidos = db.sql.all<{ id: number }>`SELECT id FROM pedidos
     WHERE created_at BETWEEN ${desdeUtc} AND ${hastaUtc} ORDER BY created_at DESC, id DESC`;
-  const webs = datosWebDePedidos(
-    db,
-    filas.map(({ id }) => id),
-  );
-  return adjuntarCamareros(
-    db,
-    conLineasYCliente(db, filas).map((pedido) => ({
-      ...pedido,
-      web: webs.get(pedido.id) ?? null,
-      camarero_nombre: null,
-    })),
-  );
+  for (const filas of porTandas(db, pedidos)) {
+    const webs = datosWebDePedidos(
+      db,
+      filas.map(({ id }) => id),
+    );
+    yield adjuntarCamareros(
+      db,
+      conLineasYCliente(db, filas).map((pedido) => ({
+        ...pedido,
+        web: webs.get(pedido.id) ?? null,
+        camarero_nombre: null,
+      })),
+    );
+  }
 }
 
 /** Delivery orders: the delivered ones, latest change first, or with `todos` every one, newest first. */
