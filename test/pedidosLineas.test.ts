@@ -116,6 +116,11 @@ test('an open account takes everything or nothing, until it is charged', async (
     extras: [{ concepto: 'Sala', importe: 500 }],
   });
   expect(llena.total).toBe(750);
+  const sinSala = await ana.lograr('DELETE', `/api/pedidos/${cuenta.id}/items/${llena.items[1].id}`);
+  const [sala] = sinSala.items_anulados;
+  expect(
+    (await ana.lograr('POST', `/api/pedidos/${cuenta.id}/items-anulados/${sala.id}/rescatar`)).total,
+  ).toBe(750);
   expect(await ana.lograr('GET', '/api/pedidos/cuentas-abiertas')).toMatchObject([
     { id: cuenta.id, total: 750 },
   ]);

@@ -9,6 +9,7 @@ import type {
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { numeroDe } from '../pedidos/entradas.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 import { estadoCuenta } from './cuentaPedido.ts';
 import { origenDeCobro } from './equiposService.ts';
@@ -194,7 +195,3 @@ function lineasElegidas(
     return { item_id: id, producto, unidades, importe: precio_unitario * unidades };
   });
 }
-
-/** A number, or the number that a text holds; anything else is none. */
-const numeroDe = (valor: unknown): number =>
-  typeof valor === 'number' || (typeof valor === 'string' && valor.trim()) ? Number(valor) : Number.NaN;

@@ -3,6 +3,7 @@ import type { EstadoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { getConfig } from '../config/configService.ts';
+import { numeroDe } from './entradas.ts';
 
 export const CLAVE_CANTIDAD = 'avisadores_cantidad';
 export const CANTIDAD_POR_DEFECTO = 20;
@@ -25,7 +26,7 @@ export function cantidadAvisadores(db: Base): number {
 /** Null for no buzzer. */
 export function normalizarAvisador(valor: unknown): number | null {
   if (valor === undefined || valor === null || String(valor).trim() === '') return null;
-  const numero = Number(valor);
+  const numero = numeroDe(valor);
   if (Number.isInteger(numero) && numero >= 1 && numero <= NUMERO_MAXIMO) return numero;
   throw fallo('El avisador tiene que ser un número entero entre 1 y 999', 400);
 }

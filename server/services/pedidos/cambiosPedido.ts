@@ -9,7 +9,7 @@ import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts'
 import { cambiarPedido } from './cambiarPedido.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { upsertCliente } from './clientesDePedido.ts';
-import { textoRecortado } from './entradas.ts';
+import { numeroDe, textoRecortado } from './entradas.ts';
 import { normalizarMesa } from './mesasService.ts';
 import { guardarPagaCon, sinPagaCon } from './pagaCon.ts';
 
@@ -68,8 +68,7 @@ export function cambiarAvisador(db: Base, pedidoId: number, valor: unknown): Ped
 
 export function actualizarPropina(db: Base, pedidoId: number, valor: unknown): PedidoCompleto {
   return cambiarPedido(db, pedidoId, ({ id }) => {
-    const sinValor = valor === undefined || valor === null || String(valor).trim() === '';
-    const propina = sinValor ? Number.NaN : Math.round(Number(valor));
+    const propina = Math.round(numeroDe(valor));
     if (!(propina >= 0 && propina <= MAX_PROPINA)) {
       throw fallo('La propina debe ser un importe en céntimos entre 0 y 100000', 400);
     }

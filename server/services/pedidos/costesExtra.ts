@@ -2,6 +2,7 @@
 import type { CosteExtra } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { numeroDe, textoRecortado } from './entradas.ts';
 import { obtenerProductoCosteExtra } from './productosInternos.ts';
 
 const MAX_CONCEPTO = 80;
@@ -12,11 +13,11 @@ export function normalizarExtras(extras: unknown): CosteExtra[] {
   if (!Array.isArray(extras)) throw fallo('extras: debe ser una lista', 400);
   return (extras as unknown[]).map((extra) => {
     const dado = (extra ?? {}) as { concepto?: unknown; importe?: unknown };
-    const concepto = String(dado.concepto ?? '').trim();
+    const concepto = textoRecortado(dado.concepto, 'concepto') ?? '';
     if (!concepto || concepto.length > MAX_CONCEPTO) {
       throw fallo('El coste extra necesita un concepto (hasta 80 caracteres)', 400);
     }
-    const importe = Math.round(Number(dado.importe));
+    const importe = Math.round(numeroDe(dado.importe));
     if (!(importe > 0 && importe <= MAX_COSTE_EXTRA)) {
       throw fallo('El importe del coste extra debe ser mayor que cero y menor de 10.000 €', 400);
     }

@@ -4,7 +4,7 @@ import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { precioYNotasDeLinea } from '../catalogo/precioLinea.ts';
-import { textoOpcional, unidadesDe } from './entradas.ts';
+import { numeroDe, textoOpcional, unidadesDe } from './entradas.ts';
 
 /** A line as a request brings it. */
 export interface LineaPedida {
@@ -22,7 +22,7 @@ export type LineaPorGuardar = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'prec
   Partial<Omit<FilaLinea, 'id' | 'pedido_id'>>;
 
 export function productoPedible(db: Base, productoId: unknown): Producto {
-  const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${Number(productoId)}`;
+  const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${numeroDe(productoId)}`;
   if (!producto || producto.eliminado) throw fallo(`producto ${String(productoId)} no existe`, 400);
   if (!producto.disponible) throw fallo(`producto "${producto.nombre}" no está disponible`, 409);
   return producto;

@@ -1,4 +1,5 @@
 // A line taken off an order stays beside it, so that the kitchen is told and it can be brought back.
+import { esProductoDeSistema } from '../../../comun/filasDeSistema.ts';
 import type { FilaLinea, LineaAnulada, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
@@ -38,7 +39,8 @@ export function rescatarItemAnulado(db: Base, pedidoId: number, anuladoId: numbe
     if (!producto || producto.eliminado) {
       throw fallo('Ese producto ya no existe en la carta: no se puede rescatar', 409);
     }
-    if (!producto.disponible) {
+    // The products behind extra costs and phone dishes are never on sale by themselves.
+    if (!producto.disponible && !esProductoDeSistema(producto.nombre)) {
       throw fallo(`"${producto.nombre}" no está disponible ahora mismo: no se puede rescatar`, 409);
     }
     const { producto_id, cantidad, precio_unitario, notas, detalle_json, impreso } = anulada;

@@ -69,6 +69,7 @@ describe('what a voice agent sends', () => {
     [[[1], [1], [1]], 1000, [333, 333, 334]],
     [[[1], [1], [2]], 1000, [333, 333, 167]],
     [[[2, 400], [1]], 1000, [400, 200]],
+    [[[0.5], [-2]], 1000, [500, 500]],
     [[[2, 600], [1]], 1000, [600, 0]],
   ])('shares of %j in %i', (platos, total, precios) => {
     const dichos = platos.map(([cantidad, precioUnitario]) => ({ texto: 'x', cantidad, precioUnitario }));

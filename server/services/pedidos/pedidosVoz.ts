@@ -1,4 +1,5 @@
 // An order that a voice agent sends in words, with a total that it worked out itself.
+import { centimosDeTexto } from '../../../comun/dinero.ts';
 import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -7,12 +8,15 @@ import { buscarCliente } from '../telefono/llamadaEntrante.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { registrarLlamada } from './clientesDePedido.ts';
 import { crearImpresion, exigirTipo } from './crearPedido.ts';
-import { textoOpcional } from './entradas.ts';
+import { MAX_UNIDADES, textoOpcional } from './entradas.ts';
 import { insertarLinea } from './lineaNueva.ts';
 import { siguienteNumeroDia } from './numeroDia.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { obtenerProductoPlaceholderVoz } from './productosInternos.ts';
 import { dividirEnPlatos, extraerTexto, type Plato } from './textoDeVoz.ts';
+
+/** Cents: a million euros, as for any price. */
+const MAX_TOTAL = 100_000_000;
 
 export interface DatosDeVoz {
   tipo?: unknown;
@@ -32,7 +36,9 @@ export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
   const tipo = exigirTipo(datos.tipo);
   const platos = dividirEnPlatos(datos.pedidoTexto);
   if (!platos.length) throw fallo('falta la descripción del pedido (campo "pedido")', 400);
-  const total = centimosDe(datos.precioTotal);
+  // "12,50", 12.5 and "12,50 €" are the same; what is no price counts as nothing.
+  const total =
+    centimosDeTexto(String(datos.precioTotal ?? ''), { principio: true, min: 0, max: MAX_TOTAL }) ?? 0;
   const llamada = textoOpcional(datos.vozLlamadaId, 'vozLlamadaId');
   const id = transaccion(db, () => {
     const direccion = extraerTexto(datos.direccion) || null;
@@ -50,12 +56,6 @@ export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
   return getPedidoCompleto(db, id) as PedidoCompleto;
 }
 
-/** "12,50", "12.5" and "12,50 €" are all twelve and a half; what is no price counts as nothing. */
-function centimosDe(precio: unknown): number {
-  const euros = Number.parseFloat(String(precio ?? '').replace(',', '.'));
-  return Number.isFinite(euros) ? Math.round(euros * 100) : 0;
-}
-
 /** Dishes that came without a price share what the priced ones leave of the total. */
 export function repartirPrecio(
   platos: Plato[],
@@ -63,7 +63,7 @@ export function repartirPrecio(
 ): { notas: string; cantidad: number; precio_unitario: number }[] {
   const conUnidades = platos.map((plato) => ({
     ...plato,
-    cantidad: plato.cantidad > 0 ? plato.cantidad : 1,
+    cantidad: Math.min(Math.max(Math.round(plato.cantidad), 1), MAX_UNIDADES),
   }));
   const sinPrecio = conUnidades.filter(({ precioUnitario }) => precioUnitario == null).length;
   const valorados = conUnidades.reduce(
