@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { LineaPedido, PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { listar } from '../server/services/pedidos/anulacionesService.ts';
 import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
+import { amueblarCarta, type Carta, opcion } from './carta.ts';
 import { type ConPedidos, conPedidos, quienPide } from './pedidos.ts';
 import { activarUsuarios, contratar } from './personal.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
@@ -170,6 +170,19 @@ test('a gift costs nothing, remembers what it was worth and can be taken back', 
     items: [{ cantidad: 3, precio_unitario: 250 }],
   });
   expect(quedan()).toBe(17);
+});
+
+test('a gift taken off the order gives back what its options had taken off the stock', async () => {
+  const selecciones = [opcion(carta.menu, 'Plato', 'Ensalada'), opcion(carta.menu, 'Bebida', 'Cola')];
+  const pedido = await ana.crearPedido({ items: [{ producto_id: carta.menu.id, cantidad: 3, selecciones }] });
+  const ruta = `/api/pedidos/${pedido.id}/items`;
+  const invitado = await ana.lograr('POST', `${ruta}/${primera(pedido).id}/invitacion`, {
+    tipo: 'invitacion',
+    cantidad: 1,
+  });
+  expect(quedan()).toBe(17);
+  await ana.lograr('DELETE', `${ruta}/${invitado.items[1].id}`);
+  expect(quedan()).toBe(18);
 });
 
 test('lowering a line to nothing takes the same permission as taking it off', async () => {

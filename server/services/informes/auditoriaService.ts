@@ -153,6 +153,8 @@ function regalar(db: Base, linea: FilaLinea, valor: unknown, cantidad: unknown):
     producto_id: linea.producto_id,
     cantidad: unidades,
     notas: linea.notas,
+    // What their options took off the stock comes back with them, should they be taken off the order.
+    detalle_json: linea.detalle_json,
     // The units that leave are the ones their kitchen has not printed, as when a line shrinks.
     pendiente_cocina: Math.min(unidades, linea.pendiente_cocina),
   });
