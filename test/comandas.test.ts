@@ -266,6 +266,16 @@ test('a ticket of the whole order takes along what was added until then', async 
   await intentarImprimirCocinas(local.db, local.servidor.io, id, { forzar: true });
   await salio();
   expect(await listo(id)).toMatchObject({ lineas: 0 });
+
+  // A kitchen that still lacks the order gets all of it at once, not the news now and the whole later.
+  imprenta.impresoras([]);
+  const otro = await ana.crearPedido({ items: [{ producto_id: carta.burger.id }] });
+  await local.todoHecho();
+  imprenta.impresoras(['Plancha']);
+  await ana.anadir(otro.id, { producto_id: carta.burger.id, cantidad: 2 });
+  await listo(otro.id);
+  await reintentarImpresiones(local.db, local.servidor.io, null);
+  expect(await salio()).toEqual(['PLANCHA 3 Hamburguesa']);
 });
 
 test('an open account prints what was added at the bar too; a failure is told to the screen that asked', async () => {

@@ -12,7 +12,13 @@ import { nombreLocal } from '../red/terminalesService.ts';
 import { cocinaDeItem } from './cocinasDePedido.ts';
 import { COCINAS, getCocinas } from './cocinasService.ts';
 import { construirComandaCocina, type LineaImpresa, type PedidoDeComanda } from './comandaCocina.ts';
-import { enTurno, imprimirEnCocina, yaImpresa } from './impresionCocinas.ts';
+import {
+  debeComanda,
+  enTurno,
+  imprimirEnCocina,
+  intentarImprimirCocinas,
+  yaImpresa,
+} from './impresionCocinas.ts';
 import { cocinasParaDetallar, esInterna, restoDeComanda, seDetallaEn } from './sigue.ts';
 
 /** `cantidad`: the units to print. */
@@ -57,16 +63,21 @@ export async function imprimirAnadidos(
   const parcial: PedidoDeComanda = { ...pedido, items, items_anulados: [] };
   const opciones = { titulo, fecha: new Date() };
   const deCocina = repartir(items, pedido.tipo, soloCocinas);
+  // A kitchen that still lacks the order itself gets it whole, with these lines in it.
+  const sinPedido: IdCocina[] = [];
   const errores = await Promise.all([
     ...(soloCocinas ? [] : [imprimirEnBarra(db, io, parcial, opciones)]),
     ...cocinasConImpresora(db, [...deCocina.keys()]).map((cocina) =>
       recogerError(cocina.nombre, cocina.impresora, () =>
-        enTurno(db, pedidoId, cocina.id, () =>
-          imprimirEnCocina(db, io, cocina, { ...parcial, items: deCocina.get(cocina.id) ?? [] }, opciones),
-        ),
+        enTurno(db, pedidoId, cocina.id, async () => {
+          const suyas = { ...parcial, items: deCocina.get(cocina.id) ?? [] };
+          if (debeComanda(db, pedidoId, cocina.id)) sinPedido.push(cocina.id);
+          else await imprimirEnCocina(db, io, cocina, suyas, opciones);
+        }),
       ),
     ),
   ]);
+  if (sinPedido.length) await intentarImprimirCocinas(db, io, pedidoId, { cocinas: sinPedido });
   return { errores: anunciar(io, pedidoId, errores.flat()) };
 }
 

@@ -96,9 +96,16 @@ async function intentar(
   return true;
 }
 
+const estadoDeFila = (db: Base, pedidoId: number, cocina: IdCocina): ImpresionCocina['estado'] | undefined =>
+  db.sql.get<ImpresionCocina>`SELECT estado FROM impresiones_cocina
+    WHERE pedido_id = ${pedidoId} AND cocina = ${cocina}`?.estado;
+
 export const yaImpresa = (db: Base, pedidoId: number, cocina: IdCocina): boolean =>
-  db.sql.get`SELECT 1 FROM impresiones_cocina
-    WHERE pedido_id = ${pedidoId} AND cocina = ${cocina} AND estado = 'enviado'` !== undefined;
+  estadoDeFila(db, pedidoId, cocina) === 'enviado';
+
+/** The retries are still to bring the order to this kitchen. */
+export const debeComanda = (db: Base, pedidoId: number, cocina: IdCocina): boolean =>
+  (estadoDeFila(db, pedidoId, cocina) ?? 'enviado') !== 'enviado';
 
 /** Fails with the printer's failure. */
 export async function imprimirEnCocina(
