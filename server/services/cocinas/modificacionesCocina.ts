@@ -28,7 +28,7 @@ export function modificacionesDeCocina(
   notas: string | null,
   partesExtra: readonly number[] = [],
 ): Modificacion[] {
-  const partes = partesDeNota(notas).map((texto, i) => leerParte(texto, partesExtra.includes(i)));
+  const partes = partesDeNota(notas).map((texto, i) => leerParte(colapsar(texto), partesExtra.includes(i)));
   const elecciones = partes.filter(({ tipo }) => tipo === 'eleccion');
   const colgados = new Map<Parte, Parte[]>();
   const sueltas = partes.flatMap((parte): Parte[] => {
@@ -74,7 +74,7 @@ export function signoCocina(texto: string): string | null {
   if (/^sin\s+gluten(?![\p{L}\p{N}])|^sin\s(?:.*\s)?extra$/iu.test(texto)) return null;
   const [, veces = '', extra] = /^((?:doble|triple|\d+x)\s+)?extra\s+(?:de\s+)?(.+)$/i.exec(texto) ?? [];
   if (extra) return `+ ${veces}${extra}`.toUpperCase();
-  const [, delante, unidades = ''] = /^(?:\+\s*)?(.+?)\s+extra(\s+x\d+)?$/i.exec(texto) ?? [];
+  const [, delante, unidades = ''] = /^(?:\+\s*)?([^\s+].*?)\s+extra(\s+x\d+)?$/i.exec(texto) ?? [];
   if (delante) return `+ ${delante}${unidades}`.toUpperCase();
   const [, quitado] = /^sin\s+(.+)$/i.exec(texto) ?? [];
   if (quitado) return `- ${quitado}`.toUpperCase();

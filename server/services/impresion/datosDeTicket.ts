@@ -1,6 +1,7 @@
 // What each placeholder of the customer ticket stands for. Prices already hold their VAT.
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
 import { sinImporte } from '../../../comun/extras.ts';
+import { colapsar } from '../../../comun/nombres.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
 import type { DesgloseIva } from '../../../comun/tipos/factura.ts';
 import type { LineaAnulada, LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
@@ -87,7 +88,7 @@ export const tipoPedido = (pedido: DatosDeTipo): string =>
 /** «Grande, extra bacón +1,20 €» gives « (Grande) (extra bacón)». */
 export const formatearModificaciones = (notas: string | null | undefined): string =>
   partesDeNota(notas)
-    .map(sinImporte)
+    .map((parte) => sinImporte(colapsar(parte)))
     .filter(Boolean)
     // No parenthesis stands inside another: «sin orégano (1/2 Barbacoa)» loses its own.
     .map((parte) => parte.replace(/^(sin\s.*?)\s*\(([^()]*)\)$/i, '$1 - $2'))
