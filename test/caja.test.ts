@@ -116,6 +116,7 @@ test.each([
   [{ importe: 0 }, 'El importe de la salida debe ser mayor que cero'],
   [{ importe: 1.5 }, 'El importe de la salida debe ser mayor que cero'],
   [{ importe: 'mucho' }, 'El importe de la salida debe ser mayor que cero'],
+  [{ importe: 9e15 }, 'El importe de la salida no puede pasar de un millón de euros'],
   [{ importe: 5, tipo: 'regalo' }, 'El tipo de movimiento debe ser «entrada» o «salida»'],
   [{ importe: 5, caja: 't9' }, 'Esa caja no existe'],
   [{ importe: 5, caja: 'todas' }, 'Elige una caja concreta'],
@@ -246,6 +247,7 @@ test('an empty or broken count closes nothing', async () => {
   for (const [datos, error] of [
     [{ efectivo_contado: '' }, 'Indica el efectivo contado (en céntimos)'],
     [{ efectivo_contado: 10.5 }, 'Indica el efectivo contado (en céntimos)'],
+    [{ efectivo_contado: [] }, 'Indica el efectivo contado (en céntimos)'],
     [{ recuento: { 300: 1 } }, 'No se reconoce el billete o la moneda «300»'],
     [
       { recuento: { 500: 1 }, cambio_billetes: 501 },

@@ -1,10 +1,12 @@
 // The cash count by notes and coins. Face values are cents.
 import type { FilaDeRecuento, Recuento, RecuentoDetallado } from '../../../comun/tipos/caja.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { numeroDe } from '../pedidos/entradas.ts';
 
 export const BILLETES = [10000, 5000, 2000, 1000, 500] as const;
 export const MONEDAS = [200, 100, 50, 20, 10, 5] as const;
 export const MAX_UNIDADES = 100_000;
+const MAX_EFECTIVO = 1_000_000_000_000;
 
 const VALORES: readonly number[] = [...BILLETES, ...MONEDAS];
 
@@ -24,8 +26,8 @@ export function calcularArqueo(recuento: unknown, cambioBilletes?: unknown): Arq
   const limpio = limpiarRecuento(recuento);
   const billetes = valorDe(BILLETES, limpio);
   const monedas = valorDe(MONEDAS, limpio);
-  const cambio = vacio(cambioBilletes) ? 0 : Number(cambioBilletes);
-  if (!Number.isSafeInteger(cambio) || cambio < 0) {
+  const cambio = vacio(cambioBilletes) ? 0 : numeroDe(cambioBilletes);
+  if (!Number.isInteger(cambio) || cambio < 0) {
     throw fallo('El cambio que se deja en billetes no es válido', 400);
   }
   if (cambio > billetes) {
@@ -53,7 +55,7 @@ export function limpiarRecuento(recuento: unknown): Recuento {
       throw fallo(`No se reconoce el billete o la moneda «${clave}»`, 400);
     }
     if (vacio(valor)) continue;
-    const unidades = Number(valor);
+    const unidades = numeroDe(valor);
     if (!Number.isInteger(unidades) || unidades < 0 || unidades > MAX_UNIDADES) {
       throw fallo('Las cantidades del recuento deben ser números enteros, sin negativos', 400);
     }
@@ -94,6 +96,12 @@ function leerRecuento(texto: string | null): Recuento | null {
 
 const valorDe = (valores: readonly number[], recuento: Recuento): number =>
   valores.reduce((total, valor) => total + valor * (recuento[valor] ?? 0), 0);
+
+/** Whole cents that a person typed; null when it is no amount, or one that no till could add up. */
+export function leerEfectivo(valor: unknown): number | null {
+  const centimos = numeroDe(valor);
+  return Number.isInteger(centimos) && Math.abs(centimos) <= MAX_EFECTIVO ? centimos : null;
+}
 
 /** An amount that was left blank: it is missing, not 0. */
 export const vacio = (valor: unknown): boolean =>

@@ -10,7 +10,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { registrar as auditar } from '../facturacion/auditoria.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
-import { type Arqueado, calcularArqueo, detalleDeCierre, vacio } from './arqueoService.ts';
+import { type Arqueado, calcularArqueo, detalleDeCierre, leerEfectivo, vacio } from './arqueoService.ts';
 import { cajaDe, cajaElegida, PRINCIPAL, TODAS } from './equiposService.ts';
 import { fotoDelPeriodo } from './informesCierreService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
@@ -141,14 +141,14 @@ export function cierreConSalidas(db: Base, fila: FilaCierre): CierreConDetalle {
 }
 
 function exigirContado(valor: unknown): number {
-  const contado = vacio(valor) ? Number.NaN : Number(valor);
-  if (!Number.isSafeInteger(contado)) throw fallo('Indica el efectivo contado (en céntimos)', 400);
+  const contado = leerEfectivo(valor);
+  if (contado === null) throw fallo('Indica el efectivo contado (en céntimos)', 400);
   return contado;
 }
 
 function leerFondo(valor: unknown): number {
-  const fondo = vacio(valor) ? 0 : Number(valor);
-  if (!Number.isSafeInteger(fondo)) throw fallo('Indica el fondo inicial (en céntimos)', 400);
+  const fondo = vacio(valor) ? 0 : leerEfectivo(valor);
+  if (fondo === null) throw fallo('Indica el fondo inicial (en céntimos)', 400);
   return fondo;
 }
 

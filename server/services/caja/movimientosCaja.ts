@@ -1,4 +1,5 @@
 // Cash that goes into or out of a drawer without being a sale.
+import { MAX_PRECIO } from '../../../comun/dinero.ts';
 import {
   type MovimientoCaja,
   type MovimientoDetallado,
@@ -9,6 +10,7 @@ import {
 } from '../../../comun/tipos/caja.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { numeroDe } from '../pedidos/entradas.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';
 import { guardar as guardarMotivo } from './cajaMotivosService.ts';
@@ -187,9 +189,13 @@ export const nombraProveedor = ({ proveedorId, proveedorNombre }: DatosMovimient
   indicado(proveedorId) || indicado(proveedorNombre);
 
 export function exigirImporte(valor: unknown, tipo: TipoMovimiento): number {
-  const importe = indicado(valor) ? Number(valor) : 0;
-  if (!Number.isSafeInteger(importe) || importe <= 0) {
+  const importe = numeroDe(valor);
+  if (!Number.isInteger(importe) || importe <= 0) {
     throw fallo(`El importe de la ${tipo} debe ser mayor que cero`, 400);
+  }
+  // A key held down: no till could add it up, nor be closed again.
+  if (importe > MAX_PRECIO) {
+    throw fallo(`El importe de la ${tipo} no puede pasar de un millón de euros`, 400);
   }
   return importe;
 }

@@ -10,7 +10,7 @@ import type {
   ResumenVentas,
 } from '../../../comun/tipos/caja.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { fechaDeUtc, hoyYMD, nowUtc } from '../../utils/fechas.ts';
+import { fechaDeUtc, nowUtc, ymdLocalDeUtc } from '../../utils/fechas.ts';
 import { nombreDeEquipo, PRINCIPAL, TODAS } from './equiposService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
 import { esNoche, jornadaDe, leerHoras, limitesDia, limitesJornada } from './jornadaService.ts';
@@ -86,16 +86,16 @@ export function periodoPendiente(
   hasta: string = nowUtc(),
 ): { desde: string; hasta: string; ultimo: FilaCierre | undefined } {
   const ultimo = obtenerUltimoCierre(db, caja);
-  const desde = ultimo?.hasta ?? inicioDelPrimerPeriodo(db);
+  const desde = ultimo?.hasta ?? inicioDelPrimerPeriodo(db, hasta);
   // After the clock was set back, an end before the start would count the last period's money again.
   return { desde, hasta: hasta > desde ? hasta : desde, ultimo };
 }
 
-function inicioDelPrimerPeriodo(db: Base): string {
-  const medianoche = limitesDia(hoyYMD()).inicio;
-  const jornada = limitesJornada(db, jornadaDe(db)).inicio;
-  if (jornada < medianoche) return jornada;
-  return medianoche;
+/** By its end, not by the present moment: the business day may just have changed. */
+function inicioDelPrimerPeriodo(db: Base, hasta: string): string {
+  const dia = ymdLocalDeUtc(hasta);
+  const jornada = jornadaDe(db, hasta);
+  return jornada === dia ? limitesDia(dia).inicio : limitesJornada(db, jornada).inicio;
 }
 
 export const obtenerUltimoCierre = (db: Base, caja: string): FilaCierre | undefined =>
