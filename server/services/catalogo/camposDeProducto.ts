@@ -4,7 +4,7 @@ import { colapsar } from '../../../comun/nombres.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { textoOpcional } from '../pedidos/entradas.ts';
+import { numeroDe, textoOpcional } from '../pedidos/entradas.ts';
 import { numeroValido } from '../stock/stockService.ts';
 
 export type Cuerpo = Record<string, unknown>;
@@ -190,7 +190,7 @@ function nombreValido(valor: unknown): string {
 
 /** Whole cents. A price below 0 could never be sold. */
 function precioValido(valor: unknown): number {
-  const precio = numeroDado(valor);
+  const precio = numeroDe(valor);
   if (!Number.isSafeInteger(precio)) throw fallo('El precio debe ser un número entero de céntimos.', 400);
   if (precio < 0 || precio > MAX_PRECIO) throw fallo('El precio debe estar entre 0 y 1.000.000 €.', 400);
   return precio;
@@ -199,17 +199,14 @@ function precioValido(valor: unknown): number {
 const MAX_ORDEN = 1_000_000;
 
 export function ordenValido(valor: unknown): number {
-  const orden = numeroDado(valor);
+  const orden = numeroDe(valor);
   if (!Number.isInteger(orden) || Math.abs(orden) > MAX_ORDEN)
     throw fallo('El orden debe ser un número entero.', 400);
   return orden;
 }
 
 function numero(valor: unknown, maximo: number, mensaje: string): number {
-  const dado = numeroDado(valor);
+  const dado = numeroDe(valor);
   if (!(dado >= 0 && dado <= maximo)) throw fallo(mensaje, 400);
   return dado;
 }
-
-const numeroDado = (valor: unknown): number =>
-  typeof valor === 'number' || (typeof valor === 'string' && valor.trim()) ? Number(valor) : Number.NaN;

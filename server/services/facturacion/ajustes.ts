@@ -8,9 +8,10 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { validarNif } from '../../utils/nif.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
+import { numeroDe } from '../pedidos/entradas.ts';
 import { tienePin } from '../personal/supervisorService.ts';
 import { registrar } from './auditoria.ts';
-import { aNumero, MAX_IVA } from './calculo.ts';
+import { MAX_IVA } from './calculo.ts';
 
 const CLAVES_SERIES = ['fact_serie_simplificada', 'fact_serie_completa', 'fact_serie_rectificativa'] as const;
 const CLAVES_IVA = ['fact_iva_defecto', 'fact_iva_envio', 'fact_iva_bolsa'] as const;
@@ -192,7 +193,7 @@ function leerValor(clave: Clave, texto: string): { valor: string } | { error: st
   }
   if (es(CLAVES_IVA, clave)) {
     const valor = texto.replace(',', '.');
-    const iva = aNumero(valor);
+    const iva = numeroDe(valor);
     return iva >= 0 && iva <= MAX_IVA ? { valor } : { error: 'El IVA tiene que estar entre 0 y 30' };
   }
   return { valor: texto };

@@ -1,6 +1,7 @@
 import { calcularLinea } from '../../../comun/calculoFactura.ts';
 import type { LineaFactura } from '../../../comun/tipos/factura.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
+import { numeroDe } from '../pedidos/entradas.ts';
 import { limpiar } from './textos.ts';
 
 export { calcularLinea, totalesDe } from '../../../comun/calculoFactura.ts';
@@ -20,20 +21,20 @@ export function normalizarLineas(lineas: unknown): LineaFactura[] {
 function normalizarLinea(linea: Record<string, unknown>, posicion: number): LineaFactura {
   const descripcion = limpiar(linea.descripcion, 200);
   if (!descripcion) throw errorDatos(`La línea ${posicion} no tiene descripción`);
-  const cantidad = aNumero(linea.cantidad);
+  const cantidad = numeroDe(linea.cantidad);
   if (!(cantidad > 0 && cantidad <= MAX_CANTIDAD)) {
     throw errorDatos(`La cantidad de «${descripcion}» no es válida`);
   }
-  const precio_unitario = aNumero(linea.precio_unitario);
+  const precio_unitario = numeroDe(linea.precio_unitario);
   if (!Number.isInteger(precio_unitario) || Math.abs(precio_unitario) > MAX_PRECIO) {
     throw errorDatos(`El precio de «${descripcion}» no es válido (céntimos, número entero)`);
   }
   const sinDescuento = linea.descuento === undefined || linea.descuento === null || linea.descuento === '';
-  const descuento = sinDescuento ? 0 : aNumero(linea.descuento);
+  const descuento = sinDescuento ? 0 : numeroDe(linea.descuento);
   if (!Number.isInteger(descuento) || descuento < 0) {
     throw errorDatos(`El descuento de «${descripcion}» no es válido`);
   }
-  const iva_porcentaje = aNumero(linea.iva_porcentaje);
+  const iva_porcentaje = numeroDe(linea.iva_porcentaje);
   if (!(iva_porcentaje >= 0 && iva_porcentaje <= MAX_IVA)) {
     throw errorDatos(`El IVA de «${descripcion}» no es válido (0 a 30)`);
   }
@@ -44,7 +45,3 @@ function normalizarLinea(linea: Record<string, unknown>, posicion: number): Line
   }
   return { descripcion, ...importes, base, cuota, total };
 }
-
-/** A number or a numeric text; anything else, the empty text included, is none. */
-export const aNumero = (valor: unknown): number =>
-  typeof valor === 'number' || (typeof valor === 'string' && valor.trim()) ? Number(valor) : Number.NaN;
