@@ -99,12 +99,17 @@ test('a part is paid by its own link: its units count, and a page opened earlier
     pendiente: 850,
     unidades_pagadas: { [Number(cola?.id)]: 2, [Number(hamburguesa?.id)]: 1 },
   });
+  // A card refused on the second page takes nothing back.
+  const pantalla = await local.pantalla();
+  await pasarela.avisar(despues, '0190');
+  await pasarela.avisar(antes);
   expect(await ana.lograr('GET', `/api/pedidos/${id}/cobro-qr/${pago}`)).toMatchObject({
     estado: 'autorizado',
   });
+  await pantalla.espera('pago:confirmado');
+  expect(pantalla.eventos.filter(({ nombre }) => nombre === 'pago:discrepante')).toEqual([]);
 
   // Paid on the second page too: it is other money, and the order takes what it still can.
-  const pantalla = await local.pantalla();
   await pasarela.avisar(despues);
   const saldado = await ana.pedido(id);
   expect(cobros(saldado).map(([importe]) => importe)).toEqual([1350, 850]);
@@ -168,7 +173,8 @@ test('an order charged in cash while the customer pays by card has one invoice, 
       pedido_id: id,
       numero_dia: 1,
       importe: 2200,
-      motivo: 'El pedido ya estaba cobrado cuando llegó el pago con tarjeta: hay que devolverlo al cliente',
+      motivo:
+        'El pedido ya estaba cobrado en efectivo y ahora cuenta como pagado con tarjeta: hay que devolver al cliente 22,00 € en efectivo',
     },
   ]);
   expect(local.db.sql.all`SELECT id FROM fact_facturas`).toHaveLength(1);

@@ -10,6 +10,7 @@ import {
   registrarCobroDePago,
   tieneCobros,
 } from '../caja/cobrosService.ts';
+import { obtenerUltimoCierre, unaCaja } from '../caja/periodosCaja.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
 import { estaAutorizado, type Notificacion } from './redsys.ts';
@@ -41,14 +42,14 @@ export function anotarNotificacion(db: Base, { order, parametros }: Notificacion
   return transaccion(db, () => {
     const pago = pagoDeReferencia(db, order);
     if (!pago) return { tipo: 'desconocida' };
-    const autorizado = estaAutorizado(parametros);
-    const deOtroIntento = pago.referencia_externa !== order;
-    if (!autorizado) {
-      // A page opened earlier says nothing about the one that is open now.
-      if (!deOtroIntento) guardarEstado(db, pago.id, 'denegado', parametros);
+    const yaCobrado = pago.estado === 'autorizado' ? ordenDe(pago) : null;
+    if (!estaAutorizado(parametros)) {
+      // One page of a part says nothing about the money taken on another, nor about the page open now.
+      if (order === (yaCobrado ?? pago.referencia_externa)) {
+        guardarEstado(db, pago.id, 'denegado', parametros);
+      }
       return { tipo: 'denegada' };
     }
-    const yaCobrado = pago.estado === 'autorizado' ? ordenDe(pago) : null;
     if (yaCobrado === order) return repetida(db, pago);
     // The customer paid on two pages of the same part: that is money twice, and each has its own row.
     const suyo = yaCobrado === null ? pago : duplicar(db, pago, order);
@@ -140,8 +141,17 @@ function motivoDeDiscrepancia(db: Base, pedido: FilaPedido, importe: number): st
     return 'El pedido estaba cancelado cuando llegó el pago con tarjeta: hay que devolverlo al cliente';
   }
   if (!pendiente) {
-    return 'El pedido ya estaba cobrado cuando llegó el pago con tarjeta: hay que devolverlo al cliente';
+    const devolver = `hay que devolver al cliente ${eurosTexto(importe)}`;
+    return pasaATarjeta(db, pedido)
+      ? `El pedido ya estaba cobrado en efectivo y ahora cuenta como pagado con tarjeta: ${devolver} en efectivo`
+      : `El pedido ya estaba cobrado cuando llegó el pago con tarjeta: ${devolver}`;
   }
   if (importe <= pendiente) return null;
   return `El cliente ha pagado ${eurosTexto(importe)} con tarjeta y solo quedaban ${eurosTexto(pendiente)}: hay que devolverle ${eurosTexto(importe - pendiente)}`;
 }
+
+/** Cash that its till has yet to count, and will count as card money: given back as cash, the drawer is right. */
+const pasaATarjeta = (db: Base, { id, metodo_pago, pagado_at, cobrado_caja }: FilaPedido): boolean =>
+  metodo_pago === 'efectivo' &&
+  !tieneCobros(db, id) &&
+  (obtenerUltimoCierre(db, unaCaja(cobrado_caja))?.hasta ?? '') < (pagado_at ?? '');
