@@ -21,7 +21,7 @@ import { registrarLlamada, upsertCliente } from './clientesDePedido.ts';
 import { PORCENTAJE_CONSUMO, recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
 import { enganches } from './enganches.ts';
-import { listaOpcional, textoOpcional } from './entradas.ts';
+import { listaOpcional, textoOpcional, textoRecortado } from './entradas.ts';
 import { registrarHistorial } from './historialPedido.ts';
 import {
   insertarLinea,
@@ -170,8 +170,8 @@ function clienteDelPedido(
   { origen, tipo, direccion }: { origen: OrigenPedido; tipo: TipoPedido; direccion: string | null },
 ): number | null {
   if (!cliente) return null;
-  const nombre = textoOpcional(cliente.nombre, 'cliente.nombre');
-  const telefono = textoOpcional(cliente.telefono, 'cliente.telefono');
+  const nombre = textoRecortado(cliente.nombre, 'cliente.nombre');
+  const telefono = textoRecortado(cliente.telefono, 'cliente.telefono');
   if (origen !== 'retell') return upsertCliente(db, { nombre, telefono });
   if (tipo === 'delivery') return registrarLlamada(db, { nombre, telefono, direccion });
   return buscarCliente(db, telefono)?.id ?? null;
