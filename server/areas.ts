@@ -1,6 +1,7 @@
 // The table of contents of the server: which areas are mounted, in order. A more specific prefix comes first.
 import type { Express, Router } from 'express';
 import type { Server as ServidorIo } from 'socket.io';
+import type { Equipo } from '../comun/tipos/equipo.ts';
 import type { Base } from './db/sqlite.ts';
 import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
@@ -115,16 +116,22 @@ export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undef
   ({ db, io }) => iniciarReintentosNotificaciones(db, io),
 ];
 
-const movimientoSinCajon = (_db: Base, movimiento: unknown): unknown => ({
-  ...(movimiento as object),
-  cajon: CAJON_SIN_ABRIR,
-});
+type Respuesta = (db: Base, resultado: unknown, ruta: string) => unknown;
+
+const hecho: Respuesta = () => ({ ok: true });
+
+/** One that was recorded, or the one of the path, which was deleted. */
+const movimientoDeCaja: Respuesta = (_db, movimiento, ruta) =>
+  /\/\d+$/.test(ruta) ? { ok: true } : { ...(movimiento as object), cajon: CAJON_SIN_ABRIR };
 
 /** Routes whose answer is built from what their work returned; the others answer that very record. */
-export const respuestas: readonly (readonly [prefijo: string, (db: Base, resultado: unknown) => unknown])[] =
-  [
-    // The order as it is now, for the work that gave its id.
-    ['/api/pedidos', (db, id) => (typeof id === 'number' ? getPedidoCompleto(db, id) : id)],
-    ['/api/caja/movimientos', movimientoSinCajon],
-    ['/api/caja/salidas', movimientoSinCajon],
-  ];
+export const respuestas: readonly (readonly [prefijo: string, Respuesta])[] = [
+  // The order as it is now, for the work that gave its id.
+  ['/api/pedidos', (db, id) => (typeof id === 'number' ? getPedidoCompleto(db, id) : id)],
+  ['/api/caja/movimientos', movimientoDeCaja],
+  ['/api/caja/salidas', movimientoDeCaja],
+  ['/api/caja/motivos', hecho],
+  // Right after the start no terminal is connected yet.
+  ['/api/equipos', (_db, equipo) => ({ ...(equipo as Equipo), conectado: (equipo as Equipo).principal })],
+  ['/api/terminal', (_db, revocados) => ({ ok: true, revocados: (revocados as unknown[]).length })],
+];

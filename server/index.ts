@@ -166,5 +166,5 @@ function servirPantallas(carpeta: string): RequestHandler {
 
 function rehacerRespuesta(db: Base, ruta: string, resultado: unknown): unknown {
   const deLaRuta = respuestas.find(([prefijo]) => ruta === prefijo || ruta.startsWith(`${prefijo}/`));
-  return deLaRuta ? deLaRuta[1](db, resultado) : resultado;
+  return deLaRuta ? deLaRuta[1](db, resultado, ruta) : resultado;
 }

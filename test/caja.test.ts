@@ -259,3 +259,42 @@ test('an empty or broken count closes nothing', async () => {
   }
   expect(filas('cierres_caja')).toBe(0);
 });
+
+test('what a power cut left without an answer is answered alike when it is asked again', async () => {
+  const { db } = local;
+  const hechas = new Map<string, string>();
+  const ejecutar = db.exec;
+  db.exec = (texto) => {
+    ejecutar(texto);
+    if (texto !== 'COMMIT') return;
+    const filas = db.sql.all<{ clave: string; cuerpo: string }>`SELECT * FROM idempotencia WHERE estado = 0`;
+    for (const { clave, cuerpo } of filas) hechas.set(clave, cuerpo);
+  };
+  const pedirDosVeces = async (metodo: string, ruta: string, cuerpo?: object) => {
+    const clave = { 'Idempotency-Key': `${metodo} ${ruta}` };
+    const primera = await ana.lograr(metodo, ruta, cuerpo, clave);
+    db.sql.run`UPDATE idempotencia SET estado = 0, cuerpo = ${hechas.get(clave['Idempotency-Key']) ?? null}
+      WHERE clave = ${clave['Idempotency-Key']}`;
+    expect(await ana.lograr(metodo, ruta, cuerpo, clave), ruta).toMatchObject({
+      ...primera,
+      ...('cajon' in primera ? { cajon: { abierto: false } } : {}),
+    });
+    return primera;
+  };
+  const { id } = await pedirDosVeces('POST', '/api/caja/movimientos', { importe: 100, concepto: 'Hielo' });
+  await pedirDosVeces('DELETE', `/api/caja/movimientos/${id}`);
+  await pedirDosVeces('DELETE', '/api/caja/motivos/1');
+  await pedirDosVeces('POST', '/api/caja/cajon/abrir', {
+    tipo: 'entrada',
+    motivo: 'Cambio',
+    importe: 500,
+    quien: 'Ana',
+  });
+  await pedirDosVeces('POST', `/api/pedidos/${await colas(ana, 2)}/cobros`, {
+    importe: 100,
+    metodo: 'efectivo',
+  });
+  await pedirDosVeces('POST', '/api/caja/cerrar', { efectivo_contado: 600 });
+  await pedirDosVeces('PUT', '/api/equipos/principal', { caja_propia: true });
+  expect(['salidas_caja', 'caja_motivos', 'cobros_pedido', 'cierres_caja'].map(filas)).toEqual([1, 1, 1, 1]);
+});

@@ -1,7 +1,7 @@
 // Reasons typed by hand for cash movements and drawer openings, remembered to be picked the next time.
 import { clave, colapsar } from '../../../comun/nombres.ts';
 import { type MotivoCaja, TIPOS_APERTURA, type TipoApertura } from '../../../comun/tipos/caja.ts';
-import type { Base } from '../../db/sqlite.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 
 export const TIPOS = TIPOS_APERTURA;
@@ -33,10 +33,12 @@ export const estaGuardado = (db: Base, tipo: string, texto: unknown): boolean =>
 
 /** What was recorded with it keeps its text. */
 export function borrar(db: Base, id: unknown): MotivoCaja {
-  const motivo = db.sql
-    .get<MotivoCaja>`DELETE FROM caja_motivos WHERE id = ${Number(id)} RETURNING id, tipo, texto`;
-  if (!motivo) throw fallo('Ese motivo ya no está guardado', 404);
-  return motivo;
+  return transaccion(db, () => {
+    const motivo = db.sql
+      .get<MotivoCaja>`DELETE FROM caja_motivos WHERE id = ${Number(id)} RETURNING id, tipo, texto`;
+    if (!motivo) throw fallo('Ese motivo ya no está guardado', 404);
+    return motivo;
+  });
 }
 
 const buscar = (db: Base, tipo: string, texto: unknown): MotivoCaja | undefined =>
