@@ -3,7 +3,7 @@ import type { Merma } from '../../../comun/tipos/merma.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { textoRecortado } from '../pedidos/entradas.ts';
+import { numeroDe, textoRecortado } from '../pedidos/entradas.ts';
 import { alRegistrarMerma } from '../stock/stockService.ts';
 
 export interface DatosDeMerma {
@@ -18,7 +18,7 @@ export interface DatosDeMerma {
 }
 
 export function crearMerma(db: Base, datos: DatosDeMerma): Merma {
-  const cantidad = Number(datos.cantidad);
+  const cantidad = numeroDe(datos.cantidad);
   if (!(cantidad > 0 && Number.isFinite(cantidad))) throw fallo('La cantidad debe ser mayor que cero', 400);
   const motivo = textoRecortado(datos.motivo, 'motivo');
   if (!motivo) throw fallo('Indica el motivo', 400);
@@ -30,9 +30,13 @@ export function crearMerma(db: Base, datos: DatosDeMerma): Merma {
     const concepto = producto?.nombre ?? textoRecortado(datos.concepto, 'concepto');
     if (!concepto) throw fallo('Indica el producto o el concepto', 400);
     if (concepto.length > 120) throw fallo('El concepto admite hasta 120 caracteres', 400);
-    const conStock = producto ? moverStock(db, producto.id, -cantidad) : false;
-    if (producto && conStock) alRegistrarMerma(db, producto.id, cantidad, motivo);
-    const unidad = centimosDe(datos.valor) ?? producto?.coste ?? 0;
+    const conStock = producto?.stock_gestionado === 1;
+    if (conStock) {
+      moverStock(db, producto.id, -cantidad);
+      alRegistrarMerma(db, producto.id, cantidad, motivo);
+    }
+    const valor = numeroDe(datos.valor);
+    const unidad = Number.isFinite(valor) ? Math.round(valor) : (producto?.coste ?? 0);
     const { lastInsertRowid: id } = db.sql.run`INSERT INTO mermas
         (producto_id, concepto, cantidad, motivo, valor, nota, descontado_stock)
       VALUES (${producto?.id ?? null}, ${concepto}, ${cantidad}, ${motivo}, ${Math.round(unidad * cantidad)}, ${nota},
@@ -47,7 +51,8 @@ export function eliminarMerma(db: Base, mermaId: number): Merma {
     const merma = leerMerma(db, mermaId);
     if (!merma) throw fallo('La merma no existe', 404);
     const { id, producto_id, cantidad, motivo } = merma;
-    if (merma.descontado_stock && producto_id && moverStock(db, producto_id, cantidad)) {
+    if (merma.descontado_stock && producto_id) {
+      moverStock(db, producto_id, cantidad);
       alRegistrarMerma(db, producto_id, cantidad, motivo, { deshacer: true });
     }
     db.sql
@@ -62,18 +67,12 @@ const leerMerma = (db: Base, id: number): Merma | undefined =>
 
 function leerProducto(db: Base, id: unknown): Producto | null {
   if (id === undefined || id === null || id === '') return null;
-  const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${Number(id)}`;
+  const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${numeroDe(id)}`;
   if (!producto) throw fallo('El producto no existe', 404);
   return producto;
 }
 
-const centimosDe = (valor: unknown): number | null =>
-  valor === undefined || valor === null || valor === '' || !Number.isFinite(Number(valor))
-    ? null
-    : Math.round(Number(valor));
-
-/** False for a product whose stock is not managed. */
-const moverStock = (db: Base, productoId: number, unidades: number): boolean =>
-  db.sql
-    .run`UPDATE productos SET stock_actual = coalesce(stock_actual, 0) + ${unidades}, updated_at = datetime('now')
-    WHERE id = ${productoId} AND stock_gestionado = 1`.changes > 0;
+const moverStock = (db: Base, productoId: number, unidades: number): unknown =>
+  db.sql.run`UPDATE productos
+    SET stock_actual = coalesce(stock_actual, 0) + ${unidades}, updated_at = datetime('now')
+    WHERE id = ${productoId}`;
