@@ -21,7 +21,7 @@ import { intentarFacturar } from '../services/verifactu/facturaService.ts';
 import { fallo } from '../utils/fallo.ts';
 import { obtenerUrlPago } from '../utils/network.ts';
 import { qrDataUrl } from '../utils/qr.ts';
-import { enSegundoPlano } from '../utils/segundoPlano.ts';
+import { enElActo } from '../utils/segundoPlano.ts';
 import { idDe, pedidoDe, responderPedido } from './pedidosComun.ts';
 
 export const pedidosCobrosRouter = crearRouter();
@@ -32,9 +32,9 @@ pedidosCobrosRouter.post('/:id/marcar-pagado', (req, res) => {
   const pedido = marcarPagado(db, idDe(req));
   anunciar(req, pedido);
   res.json(pedido);
+  if (pendiente > 0) abrirCajon(req, pedido.id, pendiente);
   const conTicket = pendiente > 0 && !conSuTicket && esDesdeUnPc(req);
   trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket });
-  if (pendiente > 0) abrirCajon(req, pedido.id, pendiente);
 });
 
 pedidosCobrosRouter.post('/:id/cobros', (req, res) => {
@@ -45,11 +45,10 @@ pedidosCobrosRouter.post('/:id/cobros', (req, res) => {
   const { pedido, cobro, liquidada } = parte;
   anunciar(req, pedido, { conRepartidor: liquidada });
   res.status(201).json(parte);
-  if (liquidada) {
-    const conTicket = !conSuTicket && esDesdeUnPc(req);
-    trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket });
-  }
   if (cobro?.metodo === 'efectivo') abrirCajon(req, pedido.id, cobro.importe);
+  if (!liquidada) return;
+  const conTicket = !conSuTicket && esDesdeUnPc(req);
+  trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket });
 });
 
 /** The payment may have freed the order's driver. */
@@ -58,10 +57,10 @@ function anunciar(req: Request, pedido: PedidoCompleto, { conRepartidor = true }
   if (conRepartidor) emitirCambios(ioDe(req), baseDe(req), { repartidoresIds: [pedido.repartidor_id] });
 }
 
-/** Nobody waits for the drawer of a payment, and it never fails the payment. */
+/** Before the papers, which may take their time. Nobody waits for it, and it never fails the payment. */
 function abrirCajon(req: Request, pedidoId: number, importe: number): void {
   const [db, io, equipo] = [baseDe(req), ioDe(req), equipoDeReq(req)];
-  enSegundoPlano('cajon', async () => {
+  enElActo('cajon', async () => {
     const apertura = await abrirPorCobro(db, { pedidoId, importe, equipo, io });
     if (apertura) io.emit('caja:movimiento', { accion: 'cajon', apertura });
   });
