@@ -1,0 +1,147 @@
+import type { Page, Route } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
+import { setConfig } from '../server/services/config/configService.ts';
+import { amueblarCarta } from '../test/carta.ts';
+import { abrirImprenta, type Imprenta } from '../test/papel.ts';
+import { abrirLocal, type Local } from './navegador.ts';
+
+let imprenta: Imprenta;
+let local: Local;
+let pagina: Page;
+
+beforeEach(async () => {
+  imprenta = abrirImprenta();
+  local = await abrirLocal();
+  amueblarCarta(local.db);
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+  pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 }, hasTouch: true });
+});
+afterEach(async () => {
+  await local.cerrar();
+  imprenta.cerrar();
+});
+
+const boton = (name: string) => pagina.getByRole('button', { name, exact: true });
+const dialogo = () => pagina.getByRole('dialog');
+const fuera = () => pagina.touchscreen.tap(10, 760);
+const pedidos = (): Promise<PedidoCompleto[]> => local.persona('Ana').lograr('GET', '/api/pedidos');
+
+/** Two colas, 5,00 €, up to the choice of how to pay. */
+async function venderDosColas(): Promise<void> {
+  await boton('Familia Bebidas').tap();
+  const cola = pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' });
+  for (let i = 0; i < 2; i++) await cola.tap();
+  await boton('Abrir caja / Cobrar').tap();
+}
+
+/** The text of the dialog on one row, with plain blanks. */
+const leido = async (): Promise<string> => (await dialogo().innerText()).replace(/\s+/g, ' ');
+
+test('a cash sale: what is missing, the change, the drawer and the ticket', async () => {
+  await venderDosColas();
+  await boton('Efectivo').tap();
+  const entregado = pagina.getByLabel('Dinero entregado por el cliente');
+  for (const [texto, diferencia, sePuede] of [
+    ['', 'Total a pagar: 5,00 € Dinero', false],
+    ['4,99', 'Faltan 0,01 €', false],
+    ['5', 'Cambio: 0,00 €', true],
+    ['-20', 'Total a pagar: 5,00 € Dinero', false],
+  ] as const) {
+    await entregado.fill(texto);
+    expect([await leido(), await boton('Cobrar').isEnabled()]).toEqual([
+      expect.stringContaining(diferencia),
+      sePuede,
+    ]);
+  }
+  await entregado.fill('');
+  for (const tecla of '20') await boton(tecla).tap();
+  expect(await leido()).toContain('Cambio: 15,00 €');
+
+  const sitio = await boton('Cobrar').boundingBox();
+  await boton('Cobrar').tap();
+  await pagina.getByText('¡Pago recibido!').waitFor();
+  // The second tap of a double one leaves the change on screen.
+  await pagina.touchscreen.tap((sitio?.x ?? 0) + 20, (sitio?.y ?? 0) + 20);
+  expect(await leido()).toContain(
+    'Abrir caja — Pedido #1 Abrir cajón ¡Pago recibido! Cambio a devolver: 15,00 €',
+  );
+  await boton('Cerrar').tap();
+  await pagina.getByText('Toca un producto para añadirlo al pedido').waitFor();
+
+  await local.todoHecho();
+  const [ticket, ...otros] = imprenta.salidas('Tickets').filter(({ cortes }) => cortes);
+  expect(otros).toEqual([]);
+  expect(ticket?.texto).toMatch(/2\s*x?\s*Cola[\s\S]*TOTAL\s+5,00/i);
+  expect(imprenta.salidas('Tickets').reduce((suma, { cajon }) => suma + cajon, 0)).toBe(1);
+});
+
+test('a payment that fails is tried again on the same order, and never left alone while on its way', async () => {
+  await venderDosColas();
+  await boton('Tarjeta').tap();
+
+  // One route for the whole test: a request that is on its way when a route ends never gets its answer.
+  let soltar = () => {};
+  const retenido = new Promise<void>((resolver) => {
+    soltar = resolver;
+  });
+  const peripecias: ((ruta: Route) => Promise<void>)[] = [
+    async (ruta) => {
+      await retenido;
+      await ruta.fulfill({ status: 500, json: { error: 'El disco está lleno' } });
+    },
+    async (ruta) => {
+      await ruta.fetch();
+      await ruta.abort();
+    },
+  ];
+  await pagina.route('**/cobros', (ruta) => peripecias.shift()?.(ruta));
+  const enCamino = pagina.waitForRequest('**/cobros');
+  await boton('Confirmar cobro con tarjeta').tap();
+  await enCamino;
+  await pagina.keyboard.press('Escape');
+  await fuera();
+  expect(await leido()).toContain('Cobrando…');
+  soltar();
+  await pagina.getByText('El disco está lleno').waitFor();
+  expect(await leido()).toContain('Pedido #1');
+  expect(await pedidos()).toMatchObject([{ estado_pago: 'pendiente', cobros: [] }]);
+
+  // Closed and opened again it is still the same order; this time only the answer is lost.
+  await boton('Cerrar').tap();
+  await boton('Abrir caja / Cobrar').tap();
+  await boton('Tarjeta').tap();
+  await boton('Confirmar cobro con tarjeta').tap();
+  await pagina.getByText('¡Pago recibido!').waitFor();
+  expect(await pedidos()).toMatchObject([
+    { estado_pago: 'pagado', cobrado: 500, cobros: [{ metodo: 'tarjeta', importe: 500 }] },
+  ]);
+});
+
+test('the drawer opens by hand with who, what for and how much', async () => {
+  await venderDosColas();
+  await boton('Abrir cajón').tap();
+  const cajon = pagina.getByRole('dialog', { name: 'Abrir el cajón' });
+  const abrir = cajon.getByRole('button', { name: 'Abrir cajón' });
+  await cajon.getByRole('radio', { name: /^Salida de efectivo/ }).tap();
+  await cajon.getByRole('button', { name: 'Proveedor' }).tap();
+  await pagina.getByRole('option', { name: '+ Proveedor nuevo' }).tap();
+  await cajon.getByLabel('Nombre del proveedor nuevo').fill('Frutas Paco');
+  await cajon.getByLabel('¿Quién abre el cajón?').fill('Ana');
+  expect(await abrir.isEnabled()).toBe(false);
+  await cajon.getByLabel('Importe').fill('1000');
+  await abrir.tap();
+  await pagina.getByText('¿Anotar esta salida de todos modos?').waitFor();
+  await boton('Cancelar').last().tap();
+  await cajon.getByLabel('Importe').fill('12,5');
+  await abrir.tap();
+  await cajon
+    .getByText('Cajón abierto. Queda anotado en Caja: «Pago a proveedor: Frutas Paco» (salida de 12,50 €).')
+    .waitFor();
+  await cajon.getByRole('button', { name: 'Cerrar' }).tap();
+  await boton('Efectivo').waitFor();
+
+  expect(await local.persona('Ana').lograr('GET', '/api/caja/pendiente')).toMatchObject({
+    salidas: [{ proveedor_nombre: 'Frutas Paco', importe: 1250, usuario_nombre: 'Ana' }],
+  });
+});
