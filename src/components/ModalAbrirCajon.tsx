@@ -159,29 +159,31 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
         </div>
         {conDinero && (
           <>
-            <div className={estilos.bloque}>
-              <span className={estilos.rotulo}>
-                {tipo === 'entrada'
-                  ? '¿De quién o de qué es el dinero? (obligatorio)'
-                  : '¿A quién se paga o para qué es? (obligatorio)'}
-              </span>
-              <SelectorDestinoMovimiento
-                key={tipo}
-                {...{ tipo, proveedores, repartidores, motivos, listos }}
-                valor={destino}
-                onChange={ponerDestino}
-                onMotivoBorrado={recargar}
-                onError={ponerError}
-              />
+            <div className={estilos.dinero}>
+              <div className={estilos.bloque}>
+                <span className={estilos.rotulo}>
+                  {tipo === 'entrada'
+                    ? '¿De quién o de qué es el dinero? (obligatorio)'
+                    : '¿A quién se paga o para qué es? (obligatorio)'}
+                </span>
+                <SelectorDestinoMovimiento
+                  key={tipo}
+                  {...{ tipo, proveedores, repartidores, motivos, listos }}
+                  valor={destino}
+                  onChange={ponerDestino}
+                  onMotivoBorrado={recargar}
+                  onError={ponerError}
+                />
+              </div>
+              <Campo rotulo="Importe (€)">
+                <Entrada
+                  inputMode="decimal"
+                  placeholder="0,00"
+                  value={importeTexto}
+                  onChange={(evento) => ponerImporte(evento.target.value)}
+                />
+              </Campo>
             </div>
-            <Campo rotulo="Importe (€)">
-              <Entrada
-                inputMode="decimal"
-                placeholder="0,00"
-                value={importeTexto}
-                onChange={(evento) => ponerImporte(evento.target.value)}
-              />
-            </Campo>
             {pasaDelLimite && (
               <Banda tipo="ojo">
                 Con una empresa o profesional no se puede pagar en efectivo 1.000 € o más (Ley 7/2012): paga

@@ -71,6 +71,7 @@ export function SelectorDestinoMovimiento(props: PropsDeSelectorDestino) {
           key={categoria}
           rejilla
           anchoMinimo={420}
+          claseLista={estilos.lista}
           disabled={!categoria}
           autoAbrir={categoria !== '' && destino.valor === ''}
           ariaLabel={rotulo}

@@ -26,7 +26,7 @@ export interface PropsDeSelector<V> {
   className?: string;
   rejilla?: boolean;
   disabled?: boolean;
-  claseLista?: string;
+  claseLista?: string | undefined;
   /** Pixels; 0 is the usual width. */
   anchoMinimo?: number;
   autoAbrir?: boolean;
