@@ -178,6 +178,17 @@ test('an order charged in cash while the customer pays by card has one invoice, 
     },
   ]);
   expect(local.db.sql.all`SELECT id FROM fact_facturas`).toHaveLength(1);
+
+  // A part does not turn the cash of the whole order into card money.
+  const otra = await mesa();
+  const parte = await pasarela.abrir(enlace(otra.id, await parteQr(otra.id, { importe: 734 })));
+  await ana.cobrar(otra.id);
+  const despues = await local.pantalla();
+  await pasarela.avisar(parte);
+  expect(await ana.pedido(otra.id)).toMatchObject({ metodo_pago: 'efectivo', cobros: [] });
+  expect((await despues.espera('pago:discrepante')).motivo).toBe(
+    'El pedido ya estaba cobrado cuando llegó el pago con tarjeta: hay que devolver al cliente 7,34 €',
+  );
 });
 
 test('the payment page shows the amount and one button, and writes nobody else’s markup', async () => {

@@ -119,21 +119,27 @@ function cobrar(db: Base, pago: FilaPago): Anotacion {
 }
 
 /** True when the order became paid with it. */
-function registrar(db: Base, { id, total, estado_pago }: FilaPedido, pago: FilaPago): boolean {
-  if (estado_pago !== 'pagado') {
-    if (pago.parcial) return registrarCobroDePago(db, pago).liquidada;
-    if (tieneCobros(db, id) || pago.importe < total) {
-      return registrarCobro(db, id, {
-        importe: pago.importe,
-        metodo: 'tarjeta',
-        origen: 'redsys',
-        pagoId: pago.id,
-        comensal: 'Pago con QR',
-      }).liquidada;
-    }
+function registrar(db: Base, pedido: FilaPedido, pago: FilaPago): boolean {
+  const { id, estado_pago } = pedido;
+  const entero = cubre(pago.importe, pedido);
+  if (estado_pago === 'pagado') {
+    // Less than the order does not change how all of it was paid.
+    if (!entero) return false;
+  } else if (pago.parcial) {
+    return registrarCobroDePago(db, pago).liquidada;
+  } else if (!entero || tieneCobros(db, id)) {
+    return registrarCobro(db, id, {
+      importe: pago.importe,
+      metodo: 'tarjeta',
+      origen: 'redsys',
+      pagoId: pago.id,
+      comensal: 'Pago con QR',
+    }).liquidada;
   }
   return aplicarCobro(db, id, { redsysConfirmado: true }).nuevo;
 }
+
+const cubre = (importe: number, { total }: FilaPedido): boolean => importe >= total;
 
 function motivoDeDiscrepancia(db: Base, pedido: FilaPedido, importe: number): string | null {
   const { pendiente } = estadoCuenta(db, pedido);
@@ -142,7 +148,7 @@ function motivoDeDiscrepancia(db: Base, pedido: FilaPedido, importe: number): st
   }
   if (!pendiente) {
     const devolver = `hay que devolver al cliente ${eurosTexto(importe)}`;
-    return pasaATarjeta(db, pedido)
+    return cubre(importe, pedido) && pasaATarjeta(db, pedido)
       ? `El pedido ya estaba cobrado en efectivo y ahora cuenta como pagado con tarjeta: ${devolver} en efectivo`
       : `El pedido ya estaba cobrado cuando llegó el pago con tarjeta: ${devolver}`;
   }
