@@ -5,9 +5,11 @@ import { join } from 'node:path';
 import { ESTADOS, type NuevoPedido } from '../comun/tipos/pedido.ts';
 import { openDatabase } from '../server/db/connection.ts';
 import { type Base, transaccion } from '../server/db/sqlite.ts';
+import { crearCierre, resumenCajas } from '../server/services/caja/cajaService.ts';
 import { crearFamilia } from '../server/services/catalogo/familiasService.ts';
 import { crearProducto, listarProductos } from '../server/services/catalogo/productosService.ts';
 import { createPedido } from '../server/services/pedidos/crearPedido.ts';
+import { marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
 import {
   listarHistorial,
   listarPedidosCompletos,
@@ -19,6 +21,7 @@ import { hoyYMD } from '../server/utils/fechas.ts';
 const PEDIDOS = 200_000;
 const PEDIDOS_POR_DIA = 200;
 const ABIERTOS = 300;
+const PAGADOS = 500;
 const PRODUCTOS = 400;
 
 const carpeta = mkdtempSync(join(tmpdir(), 'rendimiento-'));
@@ -41,6 +44,14 @@ try {
   ]);
   medir('El historial de un día', 100, () => [...listarHistorial(db, { desde: hace(30) })]);
   medir(`La carta (${PRODUCTOS} productos, ${PRODUCTOS * 7.5} opciones)`, 100, () => listarProductos(db));
+
+  for (let n = 0; n < PAGADOS; n++) marcarPagado(db, createPedido(db, pedido).id);
+  medir('Los saldos de las cajas', 50, () => resumenCajas(db));
+  medir(`Cerrar la caja de una noche de ${PAGADOS} pedidos`, 300, () => {
+    db.exec('BEGIN');
+    crearCierre(db, { efectivoContado: 0 });
+    db.exec('ROLLBACK');
+  });
 } finally {
   db.close();
   rmSync(carpeta, { recursive: true, force: true });

@@ -28,7 +28,7 @@ export function resumenDia(db: Base, filtros: FiltrosDeResumen = {}): ResumenDeD
   const caja = filtros.caja && filtros.caja !== TODAS ? String(filtros.caja) : null;
   const pedidos = conImportes(db, leerCobrados(db, inicio, fin), caja)
     .filter(({ tipo }) => (origen !== 'reparto' && origen !== 'local') || origenDe(tipo) === origen)
-    .filter(({ repartidor_id }) => !repartidorId || repartidor_id === repartidorId)
+    .filter(({ repartidor_id }) => repartidorId === null || repartidor_id === repartidorId)
     .filter(({ importe_efectivo, importe_tarjeta }) => !caja || importe_efectivo || importe_tarjeta)
     .flatMap((pedido) => soloMetodo(pedido, metodo));
   return {
@@ -37,7 +37,7 @@ export function resumenDia(db: Base, filtros: FiltrosDeResumen = {}): ResumenDeD
       hasta,
       metodo: textoONulo(metodo),
       origen: textoONulo(origen),
-      repartidorId: repartidorId || null,
+      repartidorId,
       caja: caja ?? TODAS,
     },
     resumen: calcularResumen(pedidos),
