@@ -118,6 +118,22 @@ test('a payment that fails is tried again on the same order, and never left alon
   ]);
 });
 
+test('an order that comes to more than the customer was asked for is not charged until somebody has seen it', async () => {
+  await venderDosColas();
+  local.db.sql.run`UPDATE productos SET precio = 300 WHERE nombre = 'Cola'`; // no screen has been told yet
+  await boton('Efectivo').tap();
+  await pagina.getByLabel('Dinero entregado por el cliente').fill('5');
+  await boton('Cobrar').tap();
+  await pagina.getByText('El pedido suma 6,00').waitFor();
+  expect(await leido()).toContain('Faltan 1,00 €');
+  expect(await pedidos()).toMatchObject([{ estado_pago: 'pendiente' }]);
+  await pagina.getByLabel('Dinero entregado por el cliente').fill('10');
+  await boton('Cobrar').tap();
+  await pagina.getByText('¡Pago recibido!').waitFor();
+  expect(await leido()).toContain('Cambio a devolver: 4,00 €');
+  expect(await pedidos()).toMatchObject([{ estado_pago: 'pagado', total: 600 }]);
+});
+
 test('the drawer opens by hand with who, what for and how much', async () => {
   await venderDosColas();
   await boton('Abrir cajón').tap();
