@@ -62,7 +62,8 @@ export function transaccion<T>(db: Base, trabajo: () => T): T {
     const resultado = trabajo();
     if (resultado instanceof Promise) throw new Error('Una transacción no puede esperar');
     // A full disk undoes everything so far, also when the work caught that failure and went on.
-    if (!db.isTransaction) throw new Error('La base de datos ha deshecho el guardado: ¿queda sitio en el disco?');
+    if (!db.isTransaction)
+      throw new Error('La base de datos ha deshecho el guardado: ¿queda sitio en el disco?');
     if (!anidada) alConfirmar(db, resultado);
     db.exec(anidada ? `RELEASE ${punto}` : 'COMMIT');
     return resultado;
