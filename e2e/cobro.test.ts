@@ -118,6 +118,22 @@ test('a payment that fails is tried again on the same order, and never left alon
   ]);
 });
 
+test('an order that was made to be paid gives way to what the sale has become', async () => {
+  await venderDosColas();
+  await boton('Tarjeta').tap();
+  await pagina.route('**/cobros', (ruta) =>
+    ruta.fulfill({ status: 500, json: { error: 'El disco está lleno' } }),
+  );
+  await boton('Confirmar cobro con tarjeta').tap();
+  await pagina.getByText('El disco está lleno').waitFor();
+  expect(await pedidos()).toMatchObject([{ total: 500, cocina_retenida: 1 }]);
+  await boton('Cerrar').tap();
+  await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Agua' }).tap();
+  await boton('Aceptar pedido').tap();
+  await pagina.getByText('Pedido enviado a cocina.').waitFor();
+  expect(await pedidos()).toMatchObject([{ total: 650, cocina_retenida: 0 }]);
+});
+
 test('an order that comes to more than the customer was asked for is not charged until somebody has seen it', async () => {
   await venderDosColas();
   local.db.sql.run`UPDATE productos SET precio = 300 WHERE nombre = 'Cola'`; // no screen has been told yet

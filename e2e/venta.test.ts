@@ -71,3 +71,24 @@ test('an order outlives a reload and a lost answer, and is sent once', async () 
     [1250, 'Hamburguesa, Muy hecha, Cola'],
   ]);
 });
+
+test('what reached the kitchen without an answer is not sent again with what was added since', async () => {
+  const cola = pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' });
+  await tocar('Familia Bebidas');
+  await cola.click();
+  let perdida = false;
+  await pagina.route('**/api/pedidos', async (ruta) => {
+    if (perdida) return ruta.continue();
+    perdida = true;
+    await ruta.fetch();
+    await ruta.abort();
+  });
+  await pagina.getByLabel('Número del avisador').fill('7');
+  await tocar('Aceptar pedido');
+  await pagina.getByText('Tavol no contesta').waitFor();
+  await cola.click();
+  await tocar('Aceptar pedido');
+  await pagina.getByText('ya estaba hecho').waitFor();
+  expect((await papel().innerText()).replace(/\s+/g, ' ')).toContain('Total 2,50 €');
+  expect(await pedidos()).toMatchObject([{ total: 250 }, { total: 3230 }]);
+});

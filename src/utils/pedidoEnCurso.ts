@@ -54,8 +54,22 @@ export interface PedidoEnCurso {
   descuentoPersonal: boolean;
   /** Random half of its request keys. Saved with the lines: whatever comes back after a crash is sent once. */
   envio?: string;
-  /** The latest request that may have got through: its key and the pager that it carried. */
-  intento?: { clave: string; avisador: number | null };
+  /** The latest request that may have got through, or whose order is still to be paid. */
+  intento?: IntentoDeEnvio;
+}
+
+/** What a request carried of the order in progress. */
+export interface Enviado {
+  items: readonly Pick<LineaEnCurso, 'lineaId' | 'cantidad'>[];
+  extras: readonly Pick<ExtraEnCurso, 'id'>[];
+}
+
+export interface IntentoDeEnvio extends Enviado {
+  clave: string;
+  /** The open account that it adds to; null when it makes an order. */
+  cuenta: number | null;
+  /** Tells whether the order has been changed since. */
+  huella: string;
 }
 
 export const PEDIDO_VACIO: Readonly<PedidoEnCurso> = {
@@ -81,7 +95,8 @@ export const pedidoEnBlanco = (pedido: PedidoEnCurso): boolean =>
   !pedido.avisador &&
   pedido.destino === 'normal' &&
   !pedido.cumpleanosNombre &&
-  !pedido.alergias.length;
+  !pedido.alergias.length &&
+  !pedido.intento;
 
 type Cambio = (pedido: PedidoEnCurso) => PedidoEnCurso;
 

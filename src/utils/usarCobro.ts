@@ -3,7 +3,6 @@ import { formatoEuros } from '../../comun/dinero.ts';
 import type { MetodoPago, PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { clienteApi, clienteApiDeFondo } from './clienteApi.ts';
 import type { CobroPendiente } from './cobroPendiente.ts';
-import { ErrorApi } from './errores.ts';
 import { cancelarPantalla, enviarCobroPantalla, enviarGraciasPantalla } from './pantallaCliente.ts';
 import { usarAccion } from './usarAccion.ts';
 import { usarEvento } from './usarEvento.ts';
@@ -51,7 +50,8 @@ export function usarCobro({ total, crear }: CobroPendiente, { metodo, entregado 
   async function cobrar(): Promise<void> {
     if (!metodo) return;
     await ejecutar(async () => {
-      const actual = pedido ?? (await crear());
+      // Asked for each time: another screen may have charged it, or taken it away.
+      const actual = await crear();
       ponerPedido(actual);
       if (actual.estado_pago === 'pagado') {
         ponerPago(pagoAnterior(actual, { metodo, entregado }));
@@ -62,25 +62,21 @@ export function usarCobro({ total, crear }: CobroPendiente, { metodo, entregado 
       if (metodo === 'efectivo' ? (entregado ?? 0) < debido : debido !== importe) {
         throw new Error(`El pedido suma ${formatoEuros(debido)}. Revisa el cobro y vuelve a pulsar.`);
       }
-      await cargar(actual, metodo);
-      ponerPago({ cambio: metodo === 'efectivo' ? (entregado ?? 0) - debido : null });
+      ponerPago(await cargar(actual, metodo));
     });
   }
 
-  async function cargar({ id, pendiente }: PedidoCompleto, metodo: MetodoPago): Promise<void> {
+  async function cargar({ id, pendiente }: PedidoCompleto, metodo: MetodoPago): Promise<Pago> {
     try {
       if (metodo === 'efectivo') await clienteApi.marcarPagadoEfectivo(id);
       else await clienteApi.cobrarParteCuenta(id, { importe: pendiente, metodo });
+      return { cambio: metodo === 'efectivo' ? (entregado ?? 0) - pendiente : null };
     } catch (fallo) {
-      if (fallo instanceof ErrorApi && fallo.status === 404) {
-        ponerPedido(null); // deleted meanwhile
-        throw fallo;
-      }
       // The charge may have got through and only its answer been lost.
       const ahora = await clienteApiDeFondo.getPedido(id).catch(() => null);
-      if (ahora?.estado_pago === 'pagado') return;
       if (ahora) ponerPedido(ahora);
-      throw fallo;
+      if (ahora?.estado_pago !== 'pagado') throw fallo;
+      return pagoAnterior(ahora, { metodo, entregado });
     }
   }
 

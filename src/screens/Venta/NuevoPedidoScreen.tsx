@@ -22,13 +22,12 @@ import {
   anadirProducto,
   cambiarLinea,
   invitarLinea,
-  pedidoNuevo,
   pedidoTieneLineas,
   quitarExtra,
   quitarLinea,
   sumarUnidades,
 } from '../../utils/pedidoEnCurso.ts';
-import { olvidarPines, pedirPinInvitacion } from '../../utils/pinesDeInvitacion.ts';
+import { pedirPinInvitacion } from '../../utils/pinesDeInvitacion.ts';
 import { preguntar as preguntarAntes } from '../../utils/preguntar.ts';
 import { calcularTotales } from '../../utils/totalesPedido.ts';
 import { usarDatos } from '../../utils/usarDatos.ts';
@@ -180,11 +179,10 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
       volver: 'Volver',
     });
     if (!seguro) return;
-    olvidarPines();
-    poner(pedidoNuevo());
     ponerMesaPendiente('');
     abrirFamilia(null);
     buscar('');
+    await envio.descartar();
   }
 
   const deCarta = usarFijas({ onProducto: tocarProducto, onFamilia: tocarFamilia });

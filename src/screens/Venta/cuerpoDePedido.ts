@@ -1,6 +1,7 @@
 // What is sent of the order in progress. The fields always come in the same order: the request key is a hash of it.
 import type { CosteExtra, LineaNueva, NuevoPedido } from '../../../comun/tipos/pedido.ts';
-import type { LineaEnCurso, PedidoEnCurso } from '../../utils/pedidoEnCurso.ts';
+import { huellaTexto } from '../../utils/idempotencia.ts';
+import type { Enviado, LineaEnCurso, PedidoEnCurso } from '../../utils/pedidoEnCurso.ts';
 
 export const esParaRecoger = ({ destino }: PedidoEnCurso): boolean => destino === 'recogida';
 export const esCumpleanos = ({ destino }: PedidoEnCurso): boolean => destino === 'cumpleanos';
@@ -61,11 +62,22 @@ export function cuerpoDePedido(
   };
 }
 
-/** What was added to the order while `enviado` was on its way: it stays for the next one. */
-export function sobrante(
-  ahora: PedidoEnCurso,
-  enviado: PedidoEnCurso,
-): Pick<PedidoEnCurso, 'items' | 'extras'> {
+/** The same for as long as the order says the same: the menu may give its options other ids meanwhile. */
+export const huellaDePedido = ({ items, avisador: _, envio: __, intento: ___, ...resto }: PedidoEnCurso) =>
+  huellaTexto(
+    JSON.stringify([
+      resto,
+      items.map(({ producto, menu, ...linea }) => [
+        linea,
+        producto.id,
+        menu?.textos,
+        menu?.extras.map(({ texto, veces }) => [texto, veces]),
+      ]),
+    ]),
+  );
+
+/** What was added to the order since `enviado` left. */
+export function sobrante(ahora: PedidoEnCurso, enviado: Enviado): Pick<PedidoEnCurso, 'items' | 'extras'> {
   const cantidades = new Map(enviado.items.map(({ lineaId, cantidad }) => [lineaId, cantidad]));
   const extras = new Set(enviado.extras.map(({ id }) => id));
   return {

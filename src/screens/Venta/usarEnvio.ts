@@ -5,8 +5,9 @@ import type { Avisadores } from '../../utils/api/pedidos.ts';
 import { avisadorObligatorio } from '../../utils/avisadores.ts';
 import { clienteApi } from '../../utils/clienteApi.ts';
 import type { CobroPendiente } from '../../utils/cobroPendiente.ts';
-import { ErrorApi, mensajeDeError } from '../../utils/errores.ts';
+import { mensajeDeError } from '../../utils/errores.ts';
 import {
+  type Enviado,
   type PedidoEnCurso,
   pedidoEnBlanco,
   pedidoNuevo,
@@ -19,14 +20,25 @@ import {
   esCumpleanos,
   esPedidoNormal,
   extrasDePedido,
+  huellaDePedido,
   lineasDePedido,
   sobrante,
 } from './cuerpoDePedido.ts';
+import { buscarAnterior, esperaElCobro, intentar, retirar } from './envioAnterior.ts';
 
 const YA_IMPRESO =
   'Este pedido se ha impreso antes de cobrar porque Tavol lleva abierto desde antes de ese cambio: ciérralo del todo y ábrelo otra vez.';
 const SIN_INVITACIONES =
   'Las invitaciones y el consumo personal no se pueden añadir a una cuenta abierta desde aquí: quítalos o ponlos luego desde el detalle del pedido.';
+
+function textoDeHecho(pedido: PedidoEnCurso): string {
+  if (cuentaDeDestino(pedido) !== null) return 'Añadido a la cuenta. Cocina avisada.';
+  return esCumpleanos(pedido)
+    ? 'Cuenta de cumpleaños abierta. Añade productos cuando los pidan y cóbrala al final desde Pedidos.'
+    : 'Pedido enviado a cocina.';
+}
+
+const numeroDe = ({ numero_dia, id }: PedidoCompleto): string => `#${numero_dia ?? id}`;
 
 interface PartesDeEnvio {
   camareroId: number | null;
@@ -46,23 +58,20 @@ export function usarEnvio(partes: PartesDeEnvio) {
   const [pregunta, preguntar] = useState<{ cobrarAntes: boolean; avisadores: Avisadores } | null>(null);
   const [cobro, cobrar] = useState<(CobroPendiente & { pedido: PedidoEnCurso }) | null>(null);
 
-  function terminar(enviado: PedidoEnCurso): void {
+  function terminar(enviado: Enviado): void {
     olvidarPines();
     almacenPedido.poner((ahora) => ({ ...pedidoNuevo(), ...sobrante(ahora, enviado) }));
     partes.alTerminar(!pedidoEnBlanco(almacenPedido.leer()));
   }
 
-  /** `elegido`: the answer to the pager question; null is «Sin avisador». */
-  async function enviar(cobrarAntes: boolean, elegido?: number | null): Promise<void> {
+  /** One at a time; what fails leaves the order as it is. */
+  async function enExclusiva(trabajo: () => Promise<void>): Promise<void> {
     mensajes.limpiar();
     preguntar(null);
-    const pedido = almacenPedido.leer();
-    if (almacenPedido.enviando() || !(pedidoTieneLineas(pedido) || esCumpleanos(pedido))) return;
+    if (almacenPedido.enviando()) return;
     almacenPedido.ponerEnviando(true);
     try {
-      const cuenta = cuentaDeDestino(pedido);
-      if (cuenta !== null) await anadirACuenta(cuenta, pedido);
-      else await enviarPedido(pedido, cobrarAntes && !esCumpleanos(pedido), elegido);
+      await trabajo();
     } catch (error) {
       mensajes.mal(mensajeDeError(error));
       partes.alFallar();
@@ -71,49 +80,104 @@ export function usarEnvio(partes: PartesDeEnvio) {
     }
   }
 
-  async function anadirACuenta(cuenta: number, pedido: PedidoEnCurso): Promise<void> {
-    if (pedido.descuentoPersonal || pedido.items.some(({ invitacion }) => invitacion)) {
-      mensajes.mal(SIN_INVITACIONES);
-      return;
-    }
-    const cuerpo = { items: lineasDePedido(pedido), extras: extrasDePedido(pedido) };
-    await clienteApi.anadirALaCuenta(cuenta, cuerpo, clavePedido.para(cuerpo));
-    terminar(pedido);
-    mensajes.bien('Añadido a la cuenta. Cocina avisada.');
-  }
+  /** `elegido`: the answer to the pager question; null is «Sin avisador». */
+  const enviar = (cobrarAntes: boolean, elegido?: number | null): Promise<void> =>
+    enExclusiva(async () => {
+      const anterior = await buscarAnterior();
+      const pedido = almacenPedido.leer();
+      if (!pedidoTieneLineas(pedido) && !esCumpleanos(pedido)) return;
+      const igual = pedido.intento?.huella === huellaDePedido(pedido);
+      if (anterior && cobrarAntes && igual && anterior.estado_pago !== 'pagado') {
+        abrirCobro(pedido, anterior.avisador, anterior.pendiente);
+        return;
+      }
+      if (anterior && !esperaElCobro(anterior)) {
+        darPorHecho(anterior, pedido, igual);
+        return;
+      }
+      if (anterior) await retirar(anterior);
+      await enviarNuevo(pedido, cobrarAntes && !esCumpleanos(pedido), elegido);
+    });
 
-  async function enviarPedido(pedido: PedidoEnCurso, cobrarAntes: boolean, elegido?: number | null) {
-    const cuerpoCon = (avisador: number | null) =>
-      cuerpoDePedido(pedido, { avisador, camareroId: partes.camareroId, cobrarAntes });
-    let avisador = null;
-    if (partes.mostrarAvisador && esPedidoNormal(pedido)) {
-      const { intento } = pedido;
-      // Sent before, without a refusal: its pager may be taken by this very order.
-      const repetido = intento && clavePedido.para(cuerpoCon(intento.avisador)) === intento.clave;
-      avisador = repetido ? intento.avisador : elegido === undefined ? pedido.avisador : elegido;
-      if (!repetido && elegido === undefined && (await faltaAvisador(avisador, cobrarAntes))) return;
-    }
-    const cuerpo = cuerpoCon(avisador);
-    if (cobrarAntes) {
-      cobrar({ pedido, total: Math.round(partes.total), crear: () => crearPorCobrar(cuerpo, mensajes.mal) });
+  /** It had got through all the same. What was added since then stays, at its table. */
+  function darPorHecho(anterior: PedidoCompleto, pedido: PedidoEnCurso, igual: boolean): void {
+    const enviado = pedido.intento ?? pedido;
+    if (igual) {
+      terminar(enviado);
+      const pagado = anterior.estado_pago === 'pagado';
+      mensajes.bien(pagado ? `El pedido ${numeroDe(anterior)} ya estaba cobrado.` : textoDeHecho(pedido));
       return;
     }
-    await crear(cuerpo);
-    terminar(pedido);
-    mensajes.bien(
-      esCumpleanos(pedido)
-        ? 'Cuenta de cumpleaños abierta. Añade productos cuando los pidan y cóbrala al final desde Pedidos.'
-        : 'Pedido enviado a cocina.',
+    clavePedido.olvidar();
+    almacenPedido.poner((ahora) => ({ ...ahora, ...sobrante(ahora, enviado) }));
+    mensajes.mal(
+      `El pedido ${numeroDe(anterior)} ya estaba hecho. Aquí queda lo que has añadido después; si has cambiado algo más, cámbialo en «Pedidos».`,
     );
   }
 
-  /** Reads the pagers again, since another device may have taken one, and asks when the order needs one. */
-  async function faltaAvisador(avisador: number | null, cobrarAntes: boolean): Promise<boolean> {
+  async function enviarNuevo(pedido: PedidoEnCurso, cobrarAntes: boolean, elegido?: number | null) {
+    const cuenta = cuentaDeDestino(pedido);
+    if (cuenta !== null) {
+      if (pedido.descuentoPersonal || pedido.items.some(({ invitacion }) => invitacion)) {
+        mensajes.mal(SIN_INVITACIONES);
+        return;
+      }
+      const cuerpo = { items: lineasDePedido(pedido), extras: extrasDePedido(pedido) };
+      await intentar(pedido, cuerpo, (clave) => clienteApi.anadirALaCuenta(cuenta, cuerpo, clave));
+    } else {
+      const avisador = await elegirAvisador(pedido, cobrarAntes, elegido);
+      if (avisador === undefined) return;
+      if (cobrarAntes) {
+        abrirCobro(pedido, avisador, Math.round(partes.total));
+        return;
+      }
+      await crear(pedido, { avisador, cobrarAntes });
+    }
+    terminar(pedido);
+    mensajes.bien(textoDeHecho(pedido));
+  }
+
+  /**
+   * The pagers are read again, since another device may have taken one. Undefined when the order needs one and
+   * the question is open.
+   */
+  async function elegirAvisador(
+    pedido: PedidoEnCurso,
+    cobrarAntes: boolean,
+    elegido: number | null | undefined,
+  ): Promise<number | null | undefined> {
+    if (!partes.mostrarAvisador || !esPedidoNormal(pedido)) return null;
+    if (elegido !== undefined) return elegido;
     const conocidos = { cantidad: partes.avisadores.cantidad ?? 0, en_uso: partes.avisadores.en_uso };
     const avisadores = await clienteApi.getAvisadores().catch(() => conocidos);
-    const falta = avisadorObligatorio(true, avisadores, avisador);
-    if (falta) preguntar({ cobrarAntes, avisadores });
-    return falta;
+    if (!avisadorObligatorio(true, avisadores, pedido.avisador)) return pedido.avisador;
+    preguntar({ cobrarAntes, avisadores });
+    return undefined;
+  }
+
+  function crear(
+    pedido: PedidoEnCurso,
+    datos: { avisador: number | null; cobrarAntes: boolean },
+  ): Promise<PedidoCompleto> {
+    const cuerpo: NuevoPedido = cuerpoDePedido(pedido, { ...datos, camareroId: partes.camareroId });
+    return intentar(pedido, cuerpo, (clave) =>
+      clienteApi.createPedido(cuerpo, clave, pinesDelPedido(cuerpo.items)),
+    );
+  }
+
+  /** Its order is made at the first charge, and is the same one until it is paid or gone. */
+  function abrirCobro(pedido: PedidoEnCurso, avisador: number | null, total: number): void {
+    cobrar({
+      pedido,
+      total,
+      async crear() {
+        const anterior = await buscarAnterior();
+        if (anterior) return anterior;
+        const creado = await crear(pedido, { avisador, cobrarAntes: true });
+        if (creado.cocina_retenida !== 1) mensajes.mal(YA_IMPRESO);
+        return creado;
+      },
+    });
   }
 
   return {
@@ -127,47 +191,22 @@ export function usarEnvio(partes: PartesDeEnvio) {
       cobrar(null);
       if (cobro && pagado) terminar(cobro.pedido);
     },
+    /** Gives the order up, and with it the one that was made of it to be paid. */
+    descartar: (): Promise<void> =>
+      enExclusiva(async () => {
+        olvidarPines();
+        almacenPedido.poner(({ intento, envio }) => ({
+          ...pedidoNuevo(),
+          ...(intento && { intento, envio }),
+        }));
+        const anterior = await buscarAnterior();
+        if (!anterior) return;
+        if (esperaElCobro(anterior)) {
+          await retirar(anterior);
+          return;
+        }
+        clavePedido.olvidar();
+        mensajes.mal(`El pedido ${numeroDe(anterior)} ya estaba hecho: si no va, anúlalo en «Pedidos».`);
+      }),
   };
-}
-
-const rechazado = (error: unknown): boolean =>
-  error instanceof ErrorApi &&
-  error.status !== undefined &&
-  error.status < 500 &&
-  error.codigo !== 'EN_CURSO';
-
-/** Until it is refused, the order may exist: what comes after a lost answer has to be the same request. */
-async function crear(cuerpo: NuevoPedido): Promise<PedidoCompleto> {
-  const intento = { clave: clavePedido.para(cuerpo), avisador: Number(cuerpo.avisador) || null };
-  almacenPedido.poner((pedido) => ({ ...pedido, intento }));
-  try {
-    return await clienteApi.createPedido(cuerpo, intento.clave, pinesDelPedido(cuerpo.items));
-  } catch (error) {
-    if (rechazado(error)) almacenPedido.poner(({ intento: _, ...pedido }) => pedido);
-    throw error;
-  }
-}
-
-/** The order of a sale that is paid first: always the same one, as it is now, until it is paid or gone. */
-async function crearPorCobrar(cuerpo: NuevoPedido, avisar: (texto: string) => void): Promise<PedidoCompleto> {
-  const repetido = almacenPedido.leer().intento?.clave === clavePedido.para(cuerpo);
-  const creado = await crear(cuerpo);
-  if (repetido) {
-    const actual = await leerSiExiste(creado.id);
-    if (actual) return actual;
-    clavePedido.olvidar();
-    return crearPorCobrar(cuerpo, avisar);
-  }
-  if (creado.cocina_retenida !== 1) avisar(YA_IMPRESO);
-  return creado;
-}
-
-async function leerSiExiste(id: number): Promise<PedidoCompleto | null> {
-  try {
-    const pedido = await clienteApi.getPedido(id);
-    return pedido.estado === 'cancelado' ? null : pedido;
-  } catch (error) {
-    if (error instanceof ErrorApi && error.status === 404) return null;
-    throw error;
-  }
 }
