@@ -5,6 +5,7 @@ import { AvisosEnVivo } from './components/AvisosEnVivo.tsx';
 import { BarraLateral } from './components/BarraLateral.tsx';
 import { ImpresionDeEquipo } from './components/ImpresionDeEquipo.tsx';
 import { PuertaSesion } from './components/PuertaSesion.tsx';
+import { RedDeFallos } from './components/RedDeFallos.tsx';
 import { PANTALLAS } from './screens/pantallas.ts';
 import { usarSesion } from './utils/almacenSesion.ts';
 
@@ -29,10 +30,12 @@ export function AppShell() {
             <BarraLateral activeScreen={activeScreen} onNavigate={irA} />
             <main className={estilos.pantalla}>
               {Pantalla && (
-                <Pantalla
-                  mesaInicial={mesaInicial}
-                  onIrANuevoPedido={(mesa) => irA('nuevo-pedido', String(mesa))}
-                />
+                <RedDeFallos key={activeScreen}>
+                  <Pantalla
+                    mesaInicial={mesaInicial}
+                    onIrANuevoPedido={(mesa) => irA('nuevo-pedido', String(mesa))}
+                  />
+                </RedDeFallos>
               )}
             </main>
           </div>

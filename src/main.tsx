@@ -3,6 +3,7 @@ import './estilos/tokens.css';
 import './estilos/base.css';
 import { AppRaiz } from './AppRaiz.tsx';
 import { Preguntas } from './components/Preguntas.tsx';
+import { RedDeFallos } from './components/RedDeFallos.tsx';
 import { TecladoPantalla } from './components/TecladoPantalla.tsx';
 import { instalarDialogosNativos } from './utils/dialogosNativos.ts';
 
@@ -10,8 +11,10 @@ instalarDialogosNativos();
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <>
-    <AppRaiz />
+    <RedDeFallos>
+      <AppRaiz />
+      <TecladoPantalla />
+    </RedDeFallos>
     <Preguntas />
-    <TecladoPantalla />
   </>,
 );

@@ -1,8 +1,9 @@
 import { Check, RefreshCw } from 'lucide-react';
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { EstadoOficina } from '../utils/api/enlace.ts';
 import { clases } from '../utils/clases.ts';
 import { clienteApiDeFondo } from '../utils/clienteApi.ts';
+import { noExiste } from '../utils/errores.ts';
 import { horaDeServidor } from '../utils/fechas.ts';
 import { usarEvento } from '../utils/usarEvento.ts';
 import estilos from './IndicadorOficina.module.css';
@@ -12,14 +13,15 @@ const PERIODO_MS = 20_000;
 /** Whether the owner's office has everything; nothing where no office is linked. */
 export function IndicadorOficina() {
   const [estado, ponerEstado] = useState<EstadoOficina | null>(null);
-  const leer = useCallback(() => {
-    clienteApiDeFondo.getOficinaEstado().then(ponerEstado, () => {});
-  }, []);
   useEffect(() => {
-    leer();
+    const leer = () =>
+      clienteApiDeFondo.getOficinaEstado().then(ponerEstado, (error) => {
+        if (noExiste(error)) clearInterval(reloj);
+      });
     const reloj = setInterval(leer, PERIODO_MS);
+    void leer();
     return () => clearInterval(reloj);
-  }, [leer]);
+  }, []);
   usarEvento('oficina:estado', ponerEstado);
 
   if (!estado?.activa) return null;

@@ -4,6 +4,7 @@ import type { VentaPantalla } from '../../comun/tipos/pantallaCliente.ts';
 import type { MetodoPago } from '../../comun/tipos/pedido.ts';
 import { canalActual } from './baseApi.ts';
 import { type ClienteApi, clienteApiDeFondo } from './clienteApi.ts';
+import { noExiste } from './errores.ts';
 import type { LineaEnCurso, PedidoEnCurso } from './pedidoEnCurso.ts';
 import { precioLinea, type Totales } from './totalesPedido.ts';
 
@@ -68,9 +69,12 @@ export interface CobroEnPantalla {
   entregado?: number | null;
 }
 
-export function crearPantallaCliente(api: Llamadas, activa: () => boolean) {
+export function crearPantallaCliente(api: Llamadas, permitida: () => boolean) {
   let pendiente: ReturnType<typeof setTimeout> | undefined;
   let ultima: string | undefined;
+  /** A server without customer displays is not told any more. */
+  let falta = false;
+  const activa = () => !falta && permitida();
 
   /** After a payment the same sale is news again. */
   const llamar = (llamada: () => Promise<unknown>): void => {
@@ -86,7 +90,9 @@ export function crearPantallaCliente(api: Llamadas, activa: () => boolean) {
       pendiente = setTimeout(() => {
         if (texto === ultima) return;
         ultima = texto;
-        api.pantallaClienteVenta(venta).catch(() => {});
+        api.pantallaClienteVenta(venta).catch((error) => {
+          falta = noExiste(error);
+        });
       }, PLIEGUE_MS);
     },
     enviarCobroPantalla({ pedidoId, total, metodo, entregado }: CobroEnPantalla): void {
