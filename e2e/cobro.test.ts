@@ -1,4 +1,4 @@
-import type { Page, Route } from 'playwright-core';
+import type { Locator, Page, Route } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
@@ -74,6 +74,22 @@ test('a cash sale: what is missing, the change, the drawer and the ticket', asyn
   expect(otros).toEqual([]);
   expect(ticket?.texto).toMatch(/2\s*x?\s*Cola[\s\S]*TOTAL\s+5,00/i);
   expect(imprenta.salidas('Tickets').reduce((suma, { cajon }) => suma + cajon, 0)).toBe(1);
+});
+
+test('a hurried hand adds what it aims at, and nothing else', async () => {
+  const { touchscreen } = pagina;
+  const golpear = async (donde: Locator, veces: number) => {
+    const sitio = await donde.boundingBox();
+    for (let i = 0; i < veces; i++) await touchscreen.tap((sitio?.x ?? 0) + 20, (sitio?.y ?? 0) + 20);
+  };
+  await golpear(boton('Familia Bebidas'), 2);
+  const producto = pagina.getByTitle('Añadir al pedido');
+  for (const nombre of ['Cola', 'Agua']) await producto.filter({ hasText: nombre }).tap();
+  await pagina.getByRole('button', { name: /^Cola.* ud/ }).tap();
+  await golpear(boton('Añadir uno').last(), 3);
+  await golpear(boton('Eliminar línea').first(), 2);
+  const papel = await pagina.getByRole('complementary').innerText();
+  expect(papel.replace(/\s+/g, ' ')).toMatch(/ 4 Agua .* Total 6,00 €/);
 });
 
 test('a payment that fails is tried again on the same order, and never left alone while on its way', async () => {

@@ -6,8 +6,10 @@ import { Preguntas } from './components/Preguntas.tsx';
 import { RedDeFallos } from './components/RedDeFallos.tsx';
 import { TecladoPantalla } from './components/TecladoPantalla.tsx';
 import { instalarDialogosNativos } from './utils/dialogosNativos.ts';
+import { cubrirLoTocado } from './utils/toques.ts';
 
 instalarDialogosNativos();
+cubrirLoTocado();
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <>

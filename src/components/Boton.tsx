@@ -4,14 +4,12 @@ import {
   type MouseEvent,
   type ReactNode,
   useEffect,
-  useLayoutEffect,
   useRef,
   useState,
 } from 'react';
 import { avisar } from '../utils/avisos.ts';
 import { clases } from '../utils/clases.ts';
 import { mensajeDeError } from '../utils/errores.ts';
-import { recienTocado } from '../utils/toques.ts';
 import estilos from './Boton.module.css';
 
 export interface PropsDeBoton extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick'> {
@@ -29,9 +27,6 @@ export interface PropsDeBoton extends Omit<ButtonHTMLAttributes<HTMLButtonElemen
   children?: ReactNode;
 }
 
-/** A button that appears under the finger is deaf for this long: a double tap is one tap. */
-export const SORDERA_MS = 400;
-
 export function Boton({
   onClick,
   tono,
@@ -45,12 +40,7 @@ export function Boton({
   ...resto
 }: PropsDeBoton) {
   const [enMarcha, ponerEnMarcha] = useState(false);
-  const boton = useRef<HTMLButtonElement>(null);
   const montado = useRef(false);
-  const sordo = usarSordera(
-    boton,
-    tono === 'lleno' && !enMarcha && typeof children === 'string' ? children : '',
-  );
   useEffect(() => {
     montado.current = true;
     return () => {
@@ -59,7 +49,7 @@ export function Boton({
   }, []);
 
   async function pulsar(evento: MouseEvent<HTMLButtonElement>) {
-    if (enMarcha || sordo) {
+    if (enMarcha) {
       evento.preventDefault();
       return;
     }
@@ -80,7 +70,6 @@ export function Boton({
     <button
       type="button"
       {...resto}
-      ref={boton}
       className={clases(
         estilos.boton,
         tono && estilos[tono],
@@ -89,7 +78,7 @@ export function Boton({
         className,
       )}
       disabled={disabled}
-      aria-disabled={enMarcha || sordo || undefined}
+      aria-disabled={enMarcha || undefined}
       aria-busy={(enMarcha && Boolean(ocupado)) || undefined}
       aria-pressed={pulsado}
       onClick={pulsar}
@@ -107,23 +96,4 @@ export function Boton({
       )}
     </button>
   );
-}
-
-/** True for a moment after the button appeared, or took another label, right where the last touch fell. */
-function usarSordera(boton: { current: HTMLButtonElement | null }, rotulo: string): boolean {
-  const [sordo, ponerSordo] = useState(false);
-  const rotuloVisto = useRef<string | null>(null);
-  useLayoutEffect(() => {
-    // No label: the button is busy, or its label is no reason to doubt.
-    const nuevo = rotuloVisto.current === null || (rotulo !== '' && rotulo !== rotuloVisto.current);
-    if (rotulo || rotuloVisto.current === null) rotuloVisto.current = rotulo;
-    if (!nuevo || !boton.current || !recienTocado(boton.current)) return;
-    ponerSordo(true);
-    const reloj = setTimeout(() => ponerSordo(false), SORDERA_MS);
-    return () => {
-      clearTimeout(reloj);
-      ponerSordo(false);
-    };
-  }, [boton, rotulo]);
-  return sordo;
 }

@@ -81,6 +81,7 @@ export function CarruselOpciones(props: PropsDeCarrusel) {
   }
 
   if (!paso) return null;
+  const adelante = esUltimo ? titulo : deResumen ? 'Listo' : 'Siguiente';
   const dePaso: PropsDePaso = { carrusel, elecciones, cambiar };
   return (
     <Modal
@@ -123,13 +124,14 @@ export function CarruselOpciones(props: PropsDeCarrusel) {
             </Boton>
           )}
           <Boton
+            key={adelante}
             tecla
             tono="lleno"
             className={estilos.adelante}
             disabled={esUltimo ? carrusel.faltan.length > 0 : falta !== ''}
             onClick={seguir}
           >
-            {esUltimo ? titulo : deResumen ? 'Listo' : 'Siguiente'}
+            {adelante}
           </Boton>
         </>
       }

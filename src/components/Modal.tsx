@@ -12,7 +12,7 @@ import { createPortal } from 'react-dom';
 import { alPulsarTecla, usarCapa } from '../utils/capas.ts';
 import { clases } from '../utils/clases.ts';
 import { CLASE_TECLADO } from '../utils/teclado.ts';
-import { Boton, SORDERA_MS } from './Boton.tsx';
+import { Boton } from './Boton.tsx';
 import estilos from './Modal.module.css';
 
 export interface PropsDeModal {
@@ -51,8 +51,6 @@ export function Modal(props: PropsDeModal) {
   const dialogo = useRef<HTMLDivElement>(null);
   const idTitulo = useId();
   const pulsadoFuera = useRef(false);
-  const [abierto] = useState(() => performance.now());
-  const ultimoToqueDentro = useRef(abierto);
   const esPrimera = usarCapa({
     alEscapar: ocupado ? undefined : alCerrar,
     alAceptar: ocupado ? undefined : alAceptar,
@@ -64,10 +62,7 @@ export function Modal(props: PropsDeModal) {
     <div
       className={clases(estilos.velo, props.arriba && estilos.arriba)}
       onPointerDown={(evento) => {
-        const fuera = evento.target === evento.currentTarget;
-        // The second tap of a double one may fall outside: the dialog has just opened, or shrunk.
-        pulsadoFuera.current = fuera && evento.timeStamp - ultimoToqueDentro.current > SORDERA_MS;
-        if (!fuera) ultimoToqueDentro.current = evento.timeStamp;
+        pulsadoFuera.current = evento.target === evento.currentTarget;
         noSubir(evento);
       }}
       onClick={(evento) => {

@@ -1,5 +1,5 @@
 import { BellRing, Info, ShoppingCart, TriangleAlert, X } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import type { Cargo } from '../../../comun/tipos/cargo.ts';
 import type { AvisoAlergenos, CuentaAbierta } from '../../../comun/tipos/pedido.ts';
@@ -161,7 +161,7 @@ const avisadorDeTexto = (texto: string): number | null =>
 
 function Lineas(props: PropsDePanel) {
   const { pedido, cargosAuto, avisosAlergia } = props;
-  const [activa, activar] = usarLineaActiva(pedido.items);
+  const { activa, activar, lista } = usarLineaActiva(pedido.items);
   return (
     <div className={estilos.lineas}>
       {!pedidoTieneLineas(pedido) && (
@@ -171,7 +171,7 @@ function Lineas(props: PropsDePanel) {
             : 'Toca un producto para añadirlo al pedido'}
         </Vacio>
       )}
-      <ul>
+      <ul ref={lista}>
         {pedido.items.map((item) => (
           <LineaPedido
             key={item.lineaId}
@@ -210,17 +210,29 @@ function Lineas(props: PropsDePanel) {
   );
 }
 
-/** The line last added, changed in number or touched. */
-function usarLineaActiva(items: readonly LineaEnCurso[]): [string | null, (lineaId: string) => void] {
-  const [vistas, ponerVistas] = useState(items);
+/**
+ * The line last added from the menu, or touched on its text. Its buttons take room: were − and + to move them, the
+ * next touch of the same finger would fall on something else.
+ */
+function usarLineaActiva(items: readonly LineaEnCurso[]) {
   const [activa, activar] = useState<string | null>(null);
-  if (items !== vistas) {
-    const cantidades = new Map(vistas.map(({ lineaId, cantidad }) => [lineaId, cantidad]));
+  const vistas = useRef(items);
+  const lista = useRef<HTMLUListElement>(null);
+  const desdeLista = useRef(false);
+  useEffect(() => {
+    const alPulsar = ({ target }: MouseEvent) => {
+      desdeLista.current = lista.current?.contains(target as Node) ?? false;
+    };
+    document.addEventListener('click', alPulsar, true);
+    return () => document.removeEventListener('click', alPulsar, true);
+  }, []);
+  useLayoutEffect(() => {
+    const cantidades = new Map(vistas.current.map(({ lineaId, cantidad }) => [lineaId, cantidad]));
     const cambiada = items.findLast(({ lineaId, cantidad }) => cantidades.get(lineaId) !== cantidad);
-    if (cambiada) activar(cambiada.lineaId);
-    ponerVistas(items);
-  }
-  return [activa, activar];
+    if (cambiada && !desdeLista.current) activar(cambiada.lineaId);
+    vistas.current = items;
+  }, [items]);
+  return { activa, activar, lista };
 }
 
 function Visor(props: PropsDePanel) {
