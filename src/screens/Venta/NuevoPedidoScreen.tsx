@@ -57,11 +57,14 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
   const [dialogo, preguntar] = useState<Dialogo | null>(null);
   const deCamarero = usarCamarero();
   const { camareros, camarero } = deCamarero;
-  const carta = usarCarta((productos) => {
-    const { pedido: alDia, avisos } = conciliarConCarta(almacenPedido.leer(), productos);
+  const carta = usarCarta(ponerMal);
+  useEffect(() => {
+    // An open dialog goes on with the product as it was when it opened.
+    if (dialogo) return;
+    const { pedido: alDia, avisos } = conciliarConCarta(almacenPedido.leer(), carta.productos);
     poner(alDia);
     if (avisos.length) ponerMal(avisos.join(' '));
-  }, ponerMal);
+  }, [carta.productos, dialogo]);
   const cargos = usarDatos((api) => api.getCargos(), { ambitos: ['cargos'] }).datos;
   const deAvisadores = usarDatos((api) => api.getAvisadores(), {
     eventos: ['pedido:nuevo', 'pedido:actualizado', 'pedido:eliminado'],

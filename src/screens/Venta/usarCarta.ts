@@ -23,10 +23,7 @@ export interface Carta {
 }
 
 /** The menu of this window's channel, kept current. */
-export function usarCarta(
-  alCargar: (productos: readonly ProductoCompleto[]) => void,
-  ponerMal: (cambio: (antes: string) => string) => void,
-): Carta {
+export function usarCarta(ponerMal: (cambio: (antes: string) => string) => void): Carta {
   const { datos, error, cargando, recargar } = usarDatos(
     async (api): Promise<DatosDeCarta> => {
       const canal = canalActual();
@@ -41,10 +38,6 @@ export function usarCarta(
   ultima = datos ?? ultima;
   const { familias = [], productos = [] } = ultima ?? {};
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each load, not for each function given.
-  useEffect(() => {
-    if (datos) alCargar(datos.productos);
-  }, [datos]);
   useEffect(() => {
     if (!error) return;
     ponerMal(() => error);
