@@ -5,6 +5,7 @@ import type { Base } from '../db/sqlite.ts';
 import { trasCobrar } from '../services/caja/cobrarPedido.ts';
 import { intentarImprimirCocinas } from '../services/cocinas/impresionCocinas.ts';
 import { intentarImprimir } from '../services/impresion/impresionService.ts';
+import { porTurnos } from '../utils/porTurnos.ts';
 import { cadaCierto, enSegundoPlano } from '../utils/segundoPlano.ts';
 
 /** Failed attempts after which only a person tries again. */
@@ -51,7 +52,8 @@ export async function reintentarImpresiones(
     [...porImpresora].map(async ([impresora, suyas]) => {
       if (ocupadas.has(impresora)) return;
       ocupadas.add(impresora);
-      for (const { pedido_id: id, cocina } of suyas) {
+      for await (const { pedido_id: id, cocina } of porTurnos(suyas)) {
+        if (!db.isOpen) return;
         await (cocina === null
           ? intentarImprimir(db, io, id, port, { soloPendiente: true })
           : intentarImprimirCocinas(db, io, id, { soloCocina: cocina })
