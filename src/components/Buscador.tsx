@@ -15,6 +15,7 @@ export function Buscador({ value, alCambiar, placeholder = 'Buscar…', classNam
     <div className={clases(estilos.buscador, className)}>
       <Search aria-hidden />
       <Entrada
+        type="search"
         value={value}
         placeholder={placeholder}
         aria-label={placeholder.replace('…', '')}

@@ -24,7 +24,7 @@ export interface Carta {
 
 /** The menu of this window's channel, kept current. */
 export function usarCarta(ponerMal: (cambio: (antes: string) => string) => void): Carta {
-  const { datos, error, cargando, recargar } = usarDatos(
+  const { datos, error, recargar } = usarDatos(
     async (api): Promise<DatosDeCarta> => {
       const canal = canalActual();
       const [familias, productos] = await Promise.all([
@@ -51,7 +51,7 @@ export function usarCarta(ponerMal: (cambio: (antes: string) => string) => void)
       return familias.filter(({ id }) => conProductos.has(id));
     }, [familias, productos]),
     productos,
-    cargando: cargando && !ultima,
+    cargando: !ultima,
     inventarioHabilitado: usarAjustes().inventario_habilitado !== 'no',
     recargar,
   };
