@@ -52,11 +52,10 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   const dataDir = dirname(dbPath);
   const uploadsDir = join(dataDir, 'uploads');
 
-  const db = openDatabase(dbPath);
+  const db = openDatabase(dbPath, (nueva) =>
+    intentar('[fabrica] no se pudieron poner los valores de fábrica:', () => aplicarValoresDeFabrica(nueva)),
+  );
   if (cifrado) usarCifrado(db, cifrado);
-  if (db.esNueva) {
-    intentar('[fabrica] no se pudieron poner los valores de fábrica:', () => aplicarValoresDeFabrica(db));
-  }
   if (alAbrirBase) intentar('[relevo] no se pudo preparar la base al abrirla:', () => alAbrirBase(db));
 
   const app = express();

@@ -84,3 +84,16 @@ const CODIGOS_DE_RESTRICCION = new Set([275, 787, 1299, 1555, 1811, 2067]);
 /** True for a failed CHECK, NOT NULL, UNIQUE, primary key or foreign key. */
 export const esFalloDeRestriccion = (error: unknown): boolean =>
   CODIGOS_DE_RESTRICCION.has((error as { errcode?: number } | null)?.errcode ?? 0);
+
+const MOTIVOS: Readonly<Record<number, string>> = {
+  8: 'no deja escribir',
+  10: 'está en un disco que falla',
+  11: 'está dañada',
+  13: 'no tiene sitio en el disco',
+  14: 'no se puede abrir',
+  26: 'está dañada',
+};
+
+/** What the user can read about a file that cannot be used: «la base de datos …». Undefined for other failures. */
+export const motivoDeFallo = (error: unknown): string | undefined =>
+  MOTIVOS[((error as { errcode?: number } | null)?.errcode ?? 0) & 0xff];

@@ -193,7 +193,11 @@ test('opening again changes nothing', () => {
   expect(readdirSync(join(carpeta, 'datos'))).toEqual([...copias, 'pos.db-shm', 'pos.db-wal'].sort());
 });
 
-test('a new base says so once and holds the whole schema', () => {
+test('a new base says so once and holds the whole schema, or nothing when it was cut off', () => {
+  const cortar = () => {
+    throw new Error('sin luz');
+  };
+  expect(() => openDatabase(ruta, cortar)).toThrow('sin luz');
   const nueva = abrir();
   expect(nueva.esNueva).toBe(true);
   expect(existsSync(join(carpeta, 'datos', 'uploads'))).toBe(true);

@@ -14,12 +14,8 @@ import { asegurarTriggersReparto } from '../../services/reparto/repartoTriggers.
 import { asegurarSinInventario } from '../../services/stock/sinInventarioService.ts';
 import { asegurarCategorias } from '../../services/stock/stockService.ts';
 import type { Base } from '../sqlite.ts';
-import type { Columnas } from './columnas.ts';
 
-/** `anteriores` tells what the base had before this opening: a missing table has just been created. */
-type Paso = (db: Base, anteriores: Columnas) => void;
-
-export const PASOS_DE_AREAS: Paso[] = [
+export const PASOS_DE_AREAS: ((db: Base) => void)[] = [
   asegurarMesasPorZonas,
   asegurarGestion,
   asegurarAnulaciones,
