@@ -24,6 +24,8 @@ afterEach(() => {
 
 interface Equipo {
   ajustes?: AjustesLocales | string;
+  /** What stands where the base should be. */
+  base?: string;
   pedirAsistente?: boolean;
   partes?: Partial<Partes>;
   cascaron?: Partial<Cascaron>;
@@ -32,6 +34,7 @@ interface Equipo {
 /** A PC that starts the program; a principal gets a free port. */
 async function encender({
   ajustes = {},
+  base,
   pedirAsistente = false,
   partes = {},
   cascaron: cambios,
@@ -40,6 +43,7 @@ async function encender({
   const puerto = await puertoLibre();
   const fichero = join(cascaron.carpetaDatos, 'device-settings.json');
   writeFileSync(fichero, typeof ajustes === 'string' ? ajustes : JSON.stringify({ puerto, ...ajustes }));
+  if (base) writeFileSync(join(cascaron.carpetaDatos, 'pos.db'), base);
   const url = 'http://tavol.localhost/';
   const programa = crearPrograma(cascaron, { pantallas: '', urlPantallas: url, pedirAsistente, partes });
   abiertos.push({ cascaron, terminar: programa.terminar });
@@ -99,6 +103,7 @@ test('a start that cannot go on says why and ends with a code', async () => {
     [{ ajustes: { puerto: port } }, new RegExp(`el puerto ${port} lo está usando otro programa`)],
     [{ ajustes: { modo: 'cliente' } }, /no tiene configurada la IP del servidor/],
     [{ ajustes: '{"modo":"cli' }, /ajustes de este equipo están dañados/],
+    [{ base: 'ruido'.repeat(1000) }, /la base de datos está dañada \(.*pos\.db\)/],
   ];
   for (const [equipo, motivo] of casos) {
     const { cascaron } = await encender(equipo);

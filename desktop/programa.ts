@@ -44,9 +44,9 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     }
   }
 
-  async function rendirse({ message }: Error): Promise<void> {
+  async function rendirse(error: NodeJS.ErrnoException): Promise<void> {
     cierre.cerrarLimpio();
-    await cascaron.avisar(`Tavol no puede arrancar: ${message}`);
+    await cascaron.avisar(`Tavol no puede arrancar: ${motivoDe(error)}`);
     cascaron.salir(1);
   }
 
@@ -181,6 +181,19 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
       cascaron.salir();
     },
   };
+}
+
+/** The system refuses files in English. */
+const SIN_ARCHIVO: Readonly<Record<string, string>> = {
+  EACCES: 'no se puede escribir en',
+  EPERM: 'no se puede escribir en',
+  EROFS: 'no se puede escribir en',
+  ENOSPC: 'no queda sitio en el disco para',
+};
+
+function motivoDe({ code = '', path, message }: NodeJS.ErrnoException): string {
+  const motivo = SIN_ARCHIVO[code];
+  return motivo && path ? `${motivo} ${path}.` : message;
 }
 
 const ipsPropias = (): string[] => [...interfacesIPv4().map(({ direccion }) => direccion), '127.0.0.1'];
