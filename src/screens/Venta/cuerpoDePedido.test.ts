@@ -6,7 +6,7 @@ import {
   type PedidoEnCurso,
   pedidoNuevo,
 } from '../../utils/pedidoEnCurso.ts';
-import { cuerpoDePedido, sobrante } from './cuerpoDePedido.ts';
+import { cuerpoDePedido, huellaDePedido, sobrante } from './cuerpoDePedido.ts';
 
 const menu = {
   ids: [7, 7],
@@ -77,4 +77,12 @@ test('what is touched while an order is on its way stays for the next one', () =
     { producto: { id: 2 }, cantidad: 1 },
     { producto: { id: 3 }, cantidad: 1 },
   ]);
+});
+
+test('an order says the same when the menu gives its options other ids, and another thing with another note', () => {
+  const [linea] = pedido.items;
+  const con = (cambio: object) =>
+    huellaDePedido({ ...pedido, items: [{ ...linea, ...cambio }] as typeof pedido.items });
+  expect(con({ menu: { ...menu, ids: [9, 9] } })).toBe(huellaDePedido(pedido));
+  expect(con({ nota: 'con sal' })).not.toBe(huellaDePedido(pedido));
 });
