@@ -1,6 +1,5 @@
 // A real browser on the built screens, served by the real server.
-import { execFileSync } from 'node:child_process';
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
@@ -13,22 +12,11 @@ export interface Local extends Restaurante {
   abrirVentana(opciones?: BrowserContextOptions): Promise<Page>;
 }
 
-let construidas: Promise<string> | undefined;
-
-/** Builds the screens once for all the journeys of this process. */
-function construirPantallas(): Promise<string> {
-  construidas ??= (async () => {
-    const carpeta = mkdtempSync(join(tmpdir(), 'pantallas-'));
-    process.once('exit', () => execFileSync('rm', ['-rf', carpeta]));
-    await build({ logLevel: 'warn', build: { outDir: carpeta, emptyOutDir: true } });
-    return carpeta;
-  })();
-  return construidas;
-}
-
-/** Opens a restaurant with its screens; `cerrar` closes the windows too. */
+/** Opens a restaurant with its screens, built as they are now; `cerrar` closes the windows too. */
 export async function abrirLocal(): Promise<Local> {
-  const restaurante = await abrirRestaurante({ pantallas: await construirPantallas() });
+  const pantallas = mkdtempSync(join(tmpdir(), 'pantallas-'));
+  await build({ logLevel: 'warn', build: { outDir: pantallas, emptyOutDir: true } });
+  const restaurante = await abrirRestaurante({ pantallas });
   // The one that the machine has: playwright-core brings none.
   const executablePath = buscarNavegador();
   if (!executablePath)
@@ -52,6 +40,7 @@ export async function abrirLocal(): Promise<Local> {
     async cerrar() {
       await navegador.close();
       await restaurante.cerrar();
+      rmSync(pantallas, { recursive: true, force: true });
     },
   };
 }

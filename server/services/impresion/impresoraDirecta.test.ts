@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { comprobarImpresoraConectada, imprimirBuffer, listarImpresoras } from './impresoraDirecta.ts';
 
 // Stands in for PowerShell: it lists what `lista` holds, and keeps what is printed and how it was called.
@@ -19,19 +19,18 @@ echo OK
 `;
 
 const carpeta = mkdtempSync(join(tmpdir(), 'powershell-'));
-const { PATH, TAVOL_IMPRESORAS_CARPETA } = process.env;
 const poner = (archivo: string, texto: string) => writeFileSync(join(carpeta, archivo), texto);
 const leer = (archivo: string) => readFileSync(join(carpeta, archivo));
 
 beforeAll(() => {
   poner('powershell.exe', POWERSHELL);
   chmodSync(join(carpeta, 'powershell.exe'), 0o755);
-  process.env.PATH = carpeta + delimiter + PATH;
-  delete process.env.TAVOL_IMPRESORAS_CARPETA;
+  vi.stubEnv('PATH', carpeta + delimiter + process.env.PATH);
+  vi.stubEnv('TMPDIR', carpeta);
+  vi.stubEnv('TAVOL_IMPRESORAS_CARPETA', undefined);
 });
 afterAll(() => {
-  process.env.PATH = PATH;
-  if (TAVOL_IMPRESORAS_CARPETA) process.env.TAVOL_IMPRESORAS_CARPETA = TAVOL_IMPRESORAS_CARPETA;
+  vi.unstubAllEnvs();
   rmSync(carpeta, { recursive: true, force: true });
 });
 
