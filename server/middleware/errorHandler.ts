@@ -1,4 +1,5 @@
 import type { ErrorRequestHandler } from 'express';
+import { motivoDeFallo } from '../db/sqlite.ts';
 import type { Fallo } from '../utils/fallo.ts';
 
 /** The one place that turns a failure into an answer. Refusals below 500 are expected and not logged. */
@@ -11,8 +12,9 @@ export const errorHandler: ErrorRequestHandler = (error: Partial<Fallo>, _req, r
 
 export function cuerpoDeFallo(error: Partial<Fallo>): Record<string, unknown> {
   const { message, codigo, segundos, intentos_restantes, pin } = error ?? {};
+  const motivo = motivoDeFallo(error);
   return {
-    error: message || 'Error interno',
+    error: motivo ? `La base de datos ${motivo}.` : message || 'Error interno',
     ...(codigo ? { codigo } : {}),
     ...(typeof segundos === 'number' ? { segundos } : {}),
     ...(typeof intentos_restantes === 'number' ? { intentos_restantes } : {}),
