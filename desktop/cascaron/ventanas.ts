@@ -38,6 +38,7 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
         ? await otraPagina(navegador, opcionesDeVentana)
         : await primeraPagina(opcionesDeVentana);
       await cargarConPaciencia(ventana, opcionesDeVentana.url);
+      if (paginas.size === 1) await ocuparPantalla(ventana);
       // A new window takes the focus even when told not to: the till gets it back.
       const [primera] = paginas.values();
       await (opcionesDeVentana.conFoco ? ventana : primera?.ventana)?.enfocar();
@@ -182,6 +183,15 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
     };
   }
 
+  /** On Linux the whole screen is the window manager's to give: without one, the window takes it by itself. */
+  async function ocuparPantalla(ventana: Ventana): Promise<void> {
+    if (!opciones.kiosco || opciones.sinPantalla || process.platform !== 'linux') return;
+    const [primera] = paginas.values();
+    const [monitor] = await monitores();
+    const ancho = (await primera?.sesion.enviar('Browser.getWindowForTarget'))?.bounds.width ?? 0;
+    if (monitor && ancho < monitor.ancho) await ventana.ponerEn(monitor);
+  }
+
   /** Where there is no kiosk mode, holding Esc leaves the whole screen: it comes back at once. */
   async function mantenerEntera(idSesion: string): Promise<void> {
     const [primera] = paginas.values();
@@ -192,6 +202,20 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
         windowId,
         bounds: { windowState: 'fullscreen' },
       });
+  }
+
+  async function monitores(): Promise<Monitor[]> {
+    const [primera] = paginas.values();
+    // An experimental call of the browser: without it there is just no second window.
+    const hallados = await primera?.sesion.enviar('Emulation.getScreenInfos').catch(() => undefined);
+    return (hallados?.screenInfos ?? []).map(({ id, left, top, width, height, isPrimary }) => ({
+      id,
+      x: left,
+      y: top,
+      ancho: width,
+      alto: height,
+      principal: isPrimary,
+    }));
   }
 
   function alSoltar(idSesion: string, causa?: CausaDeCierre): void {
@@ -215,19 +239,7 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
       filtro = cancelar;
       for (const { sesion } of paginas.values()) vigilarPeticiones(sesion, filtro).catch(() => {});
     },
-    async monitores(): Promise<Monitor[]> {
-      const [primera] = paginas.values();
-      // An experimental call of the browser: without it there is just no second window.
-      const hallados = await primera?.sesion.enviar('Emulation.getScreenInfos').catch(() => undefined);
-      return (hallados?.screenInfos ?? []).map(({ id, left, top, width, height, isPrimary }) => ({
-        id,
-        x: left,
-        y: top,
-        ancho: width,
-        alto: height,
-        principal: isPrimary,
-      }));
-    },
+    monitores,
     /** Closes every window without a word; resolves when the browser has left its profile free, or soon anyway. */
     async cerrar(): Promise<void> {
       if (!navegador) return;
