@@ -1,7 +1,7 @@
 // The table of contents of the server: which areas are mounted, in order. A more specific prefix comes first.
 import type { Express, Router } from 'express';
-import type { Server as ServidorIo } from 'socket.io';
 import type { Equipo } from '../comun/tipos/equipo.ts';
+import type { Compartidos } from './compartidos.ts';
 import type { Base } from './db/sqlite.ts';
 import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
@@ -52,13 +52,8 @@ import { ticketAlCrear } from './services/impresion/politicaImpresion.ts';
 import { enganchar } from './services/pedidos/enganches.ts';
 import { getPedidoCompleto } from './services/pedidos/pedidoCompleto.ts';
 
-export interface Servidor {
+export interface Servidor extends Compartidos {
   app: Express;
-  io: ServidorIo;
-  db: Base;
-  port: number;
-  dataDir: string;
-  uploadsDir: string;
 }
 
 export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [

@@ -12,8 +12,6 @@ export interface Compartidos {
   uploadsDir: string;
 }
 
-type Opcionales = Partial<Compartidos> & Record<string, unknown>;
-
 export function compartir<C extends keyof Compartidos>(app: Express, nombre: C, valor: Compartidos[C]): void {
   app.set(nombre, valor);
 }
@@ -25,8 +23,8 @@ export const carpetaDatosDe = (req: Request): string => req.app.get('dataDir');
 export const carpetaSubidasDe = (req: Request): string => req.app.get('uploadsDir');
 
 /** Services of areas that may not exist yet: undefined while they do not. */
-export const parteDe = <T>(app: { get(nombre: string): unknown }, nombre: keyof Opcionales): T | undefined =>
-  app.get(String(nombre)) as T | undefined;
+export const parteDe = <T>(app: { get(nombre: string): unknown }, nombre: string): T | undefined =>
+  app.get(nombre) as T | undefined;
 
 /** Every router is strict and case-sensitive: it serves only the form of a path that the checks judged. */
 export const crearRouter = (): RouterDeExpress => express.Router({ caseSensitive: true, strict: true });
