@@ -1,5 +1,5 @@
 // Gets ready what `npm start` and `npm test` need: packages, runtime, built screens and, for the tests, a browser.
-// Plain JavaScript, because the Node that starts it may be any from 18 on.
+// Plain JavaScript, because the Node that starts it may be any from 18.18 on.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
@@ -21,9 +21,15 @@ function instalarPaquetes() {
   const npm = process.env.npm_execpath;
   // Their scripts are not needed, and would run on a Node that may lack a system library yet.
   const argumentos = ['ci', '--include=dev', '--ignore-scripts', '--no-update-notifier', '--loglevel=error'];
+  // They run on the pinned Node; npm would leave out those that the one running it is too old for.
+  const version = 'Object.defineProperty(process,"version",{value:"v26.0.0"})';
+  const entorno = {
+    ...process.env,
+    NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(version)}`,
+  };
   const hecho = npm
-    ? ejecutar(process.execPath, [npm, ...argumentos])
-    : ejecutar('npm', argumentos, esWindows);
+    ? ejecutar(process.execPath, [npm, ...argumentos], false, entorno)
+    : ejecutar('npm', argumentos, esWindows, entorno);
   if (!hecho.ok) terminar(`No se han podido instalar los paquetes:\n${hecho.salida}`);
 }
 
