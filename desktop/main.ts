@@ -17,4 +17,10 @@ process.on('unhandledRejection', (error) => console.error('[tavol]', error));
 process.on('uncaughtException', (error) => console.error('[tavol]', error));
 process.on('SIGINT', programa.terminar);
 process.on('SIGTERM', programa.terminar);
+// npm passes a signal on to its shell alone: the program notices that it has lost it. A restart has no npm.
+if (process.env.npm_lifecycle_event) {
+  delete process.env.npm_lifecycle_event;
+  const consola = process.ppid;
+  setInterval(() => process.ppid !== consola && programa.terminar(), 500).unref();
+}
 await programa.arrancar();
