@@ -2,6 +2,7 @@
 import type { Server as ServidorIo } from 'socket.io';
 import type { NotificacionPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { enFila } from '../../utils/enFila.ts';
 import { getConfig } from '../config/configService.ts';
 import { enviarMensaje } from '../telefono/twilio.ts';
 
@@ -11,24 +12,12 @@ const MENSAJE_POR_TIPO: Record<TipoPedido, (local: string) => string> = {
   delivery: (local) => `Tu pedido de ${local} está en camino.`,
 };
 
-const enCurso = new WeakMap<Base, Map<number, Promise<void>>>();
-
 /**
  * One attempt for the order's latest notice; resolves when its outcome is recorded. Attempts for one order
  * wait for each other: two at a time would send the customer the same message twice.
  */
-export function intentarNotificar(db: Base, io: ServidorIo | null, pedidoId: number): Promise<void> {
-  const intentos = enCurso.get(db) ?? new Map<number, Promise<void>>();
-  enCurso.set(db, intentos);
-  const anterior = intentos.get(pedidoId)?.catch(() => {}) ?? Promise.resolve();
-  const intento = anterior
-    .then(() => intentar(db, io, pedidoId))
-    .finally(() => {
-      if (intentos.get(pedidoId) === intento) intentos.delete(pedidoId);
-    });
-  intentos.set(pedidoId, intento);
-  return intento;
-}
+export const intentarNotificar = (db: Base, io: ServidorIo | null, pedidoId: number): Promise<void> =>
+  enFila(db, `notificacion:${pedidoId}`, () => intentar(db, io, pedidoId));
 
 export const getNotificacion = (db: Base, pedidoId: number): NotificacionPedido | undefined =>
   db.sql.get<NotificacionPedido>`SELECT * FROM notificaciones
@@ -55,12 +44,8 @@ async function intentar(db: Base, io: ServidorIo | null, pedidoId: number): Prom
 
 /** A notice queued while the message was on its way keeps waiting for its own. */
 function anotar(db: Base, { id, pedido_id }: NotificacionPedido, error: string | null): void {
-  if (error === null) {
-    db.sql.run`UPDATE notificaciones SET estado = 'enviado', updated_at = datetime('now')
-      WHERE pedido_id = ${pedido_id} AND id <= ${id} AND estado <> 'enviado'`;
-  } else {
-    db.sql.run`UPDATE notificaciones SET estado = 'error', intentos = intentos + 1,
-        ultimo_error = ${error}, updated_at = datetime('now')
-      WHERE pedido_id = ${pedido_id} AND id <= ${id} AND estado <> 'enviado'`;
-  }
+  db.sql.run`UPDATE notificaciones SET estado = ${error === null ? 'enviado' : 'error'},
+      intentos = intentos + ${error === null ? 0 : 1}, ultimo_error = coalesce(${error}, ultimo_error),
+      updated_at = datetime('now')
+    WHERE pedido_id = ${pedido_id} AND id <= ${id} AND estado <> 'enviado'`;
 }
