@@ -39,17 +39,7 @@ import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
 import { CAJON_SIN_ABRIR } from './services/caja/cajonService.ts';
 import { terminarUltimosCobros } from './services/caja/cobrarPedido.ts';
-import { imprimirPendientes } from './services/cocinas/anadidosCocina.ts';
-import { adjuntarCocinas, cocinasPorImprimir } from './services/cocinas/cocinasDePedido.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
-import {
-  apuntarAlEntrar,
-  apuntarAlPreparar,
-  imprimirAlEntrar,
-  imprimirAlPreparar,
-} from './services/impresion/momentosImpresion.ts';
-import { ticketAlCrear } from './services/impresion/politicaImpresion.ts';
-import { enganchar } from './services/pedidos/enganches.ts';
 import { getPedidoCompleto } from './services/pedidos/pedidoCompleto.ts';
 
 export interface Servidor extends Compartidos {
@@ -92,10 +82,6 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/camareros', camarerosRouter],
   ['/pago', pagoRouter],
 ];
-
-// What orders use of the areas that build on them.
-enganchar({ adjuntarCocinas, cocinasPorImprimir, imprimirPendientes });
-enganchar({ ticketAlCrear, apuntarAlEntrar, apuntarAlPreparar, imprimirAlEntrar, imprimirAlPreparar });
 
 /** Periodic work and links between areas. What a starter returns is called when the server closes. */
 export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undefined)[] = [

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { FamiliaCocina } from '../comun/tipos/cocina.ts';
 import { asegurarFamiliasPorCocina } from '../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { datosDeProductos } from '../server/services/pedidos/pedidoCompleto.ts';
+import { datosDeProductos } from '../server/services/pedidos/datosDeProductos.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
 import { abrirImprenta } from './papel.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';

@@ -3,6 +3,7 @@ import type { Request } from 'express';
 import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { equipoDeReq } from '../services/caja/equiposService.ts';
 import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
+import { imprimirAlEntrar, imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
 import { avisadoresEnUso, cantidadAvisadores } from '../services/pedidos/avisadoresService.ts';
 import {
   borrarTodosLosPedidos,
@@ -22,7 +23,6 @@ import { canalDePeticion } from '../services/pedidos/canalesService.ts';
 import { createPedido } from '../services/pedidos/crearPedido.ts';
 import { liberar, marcar } from '../services/pedidos/edicionPedidos.ts';
 import { eliminarPedido } from '../services/pedidos/eliminarPedido.ts';
-import { enganches } from '../services/pedidos/enganches.ts';
 import { actualizarEstado } from '../services/pedidos/estadosPedido.ts';
 import {
   listarCuentasAbiertas,
@@ -122,7 +122,7 @@ pedidosRouter.post('/', async (req, res) => {
   ioDe(req).emit('pedido:nuevo', pedido);
   res.status(201).json(pedido);
   if (pedido.cocina_retenida) return;
-  enSegundoPlano('impresion', () => enganches.imprimirAlEntrar?.(db, ioDe(req), pedido.id, puertoDe(req)));
+  enSegundoPlano('impresion', () => imprimirAlEntrar(db, ioDe(req), pedido.id, puertoDe(req)));
 });
 
 async function exigirPinesDeRegalos(req: Request): Promise<void> {
@@ -139,7 +139,7 @@ pedidosRouter.patch('/:id/estado', (req, res) => {
   responderPedido(req, res, pedido);
   enSegundoPlano('notificacion', () => intentarNotificar(db, ioDe(req), pedido.id));
   if (pedido.estado !== 'en_preparacion') return;
-  enSegundoPlano('impresion', () => enganches.imprimirAlPreparar?.(db, ioDe(req), pedido.id, puertoDe(req)));
+  enSegundoPlano('impresion', () => imprimirAlPreparar(db, ioDe(req), pedido.id, puertoDe(req)));
 });
 
 pedidosRouter.post('/:id/mover-a-delivery', (req, res) => {

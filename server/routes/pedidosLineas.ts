@@ -3,10 +3,10 @@ import type { Request } from 'express';
 import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { exigirPermisoDe } from '../middleware/sesionUsuario.ts';
+import { imprimirPendientes } from '../services/cocinas/anadidosCocina.ts';
 import { invitarLinea } from '../services/informes/auditoriaService.ts';
 import { canalDePeticion } from '../services/pedidos/canalesService.ts';
 import { ponerConsumoPersonal } from '../services/pedidos/consumoPersonal.ts';
-import { enganches } from '../services/pedidos/enganches.ts';
 import { rescatarItemAnulado } from '../services/pedidos/lineasAnuladas.ts';
 import {
   actualizarCantidadItem,
@@ -53,9 +53,7 @@ pedidosLineasRouter.post('/:id/anadir', (req, res) => {
 function imprimirAnadido(req: Request, { id, evento, origen }: PedidoCompleto): void {
   if (!evento && (origen !== 'camarero' || req.body?.diferir_impresion === true)) return;
   const opciones = evento ? { soloCocinas: false, titulo: 'AÑADIDO A LA CUENTA' } : undefined;
-  enSegundoPlano('impresion-anadidos', () =>
-    enganches.imprimirPendientes?.(baseDe(req), ioDe(req), id, opciones),
-  );
+  enSegundoPlano('impresion-anadidos', () => imprimirPendientes(baseDe(req), ioDe(req), id, opciones));
 }
 
 pedidosLineasRouter.post('/:id/extras', (req, res) => {

@@ -6,7 +6,8 @@ import type { DatosDeProducto, FilaLinea, PedidoCompleto, TipoPedido } from '../
 import { type Base, lista } from '../../db/sqlite.ts';
 import { crearPartesDeExtras } from '../catalogo/extrasService.ts';
 import { destinoDeTickets } from '../impresion/destinoImpresion.ts';
-import { datosDeProductos, getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { datosDeProductos } from '../pedidos/datosDeProductos.ts';
+import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import { nombreLocal } from '../red/terminalesService.ts';
 import { cocinaDeItem } from './cocinasDePedido.ts';

@@ -5,7 +5,7 @@ import type { Cocina } from '../../../comun/tipos/cocina.ts';
 import type { DatosDeProducto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { getPolitica } from '../impresion/politicaImpresion.ts';
-import { datosDeProductos } from '../pedidos/pedidoCompleto.ts';
+import { datosDeProductos } from '../pedidos/datosDeProductos.ts';
 import { NOMBRE_PRODUCTO_VOZ as PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { getCocinas } from './cocinasService.ts';
 import { cocinasParaDetallar, esInterna, type LineaDeComanda, tienePapeles } from './sigue.ts';

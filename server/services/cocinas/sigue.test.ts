@@ -5,7 +5,7 @@ import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { crearFamilia } from '../catalogo/familiasService.ts';
 import { crearProducto } from '../catalogo/productosService.ts';
-import { datosDeProductos } from '../pedidos/pedidoCompleto.ts';
+import { datosDeProductos } from '../pedidos/datosDeProductos.ts';
 import { obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
 import { adjuntarCocinas } from './cocinasDePedido.ts';
 import { guardarCocina } from './cocinasService.ts';

@@ -11,6 +11,8 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
 import { type AvisoSin, textoAvisoSin } from '../catalogo/precioLinea.ts';
+import { apuntarAlEntrar } from '../impresion/momentosImpresion.ts';
+import { ticketAlCrear } from '../impresion/politicaImpresion.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
 import { equipoActual, motivoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 import { buscarCliente } from '../telefono/llamadaEntrante.ts';
@@ -20,7 +22,6 @@ import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { registrarLlamada, upsertCliente } from './clientesDePedido.ts';
 import { PORCENTAJE_CONSUMO, recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
-import { enganches } from './enganches.ts';
 import { listaOpcional, textoOpcional, textoRecortado } from './entradas.ts';
 import { registrarHistorial } from './historialPedido.ts';
 import {
@@ -131,9 +132,9 @@ export function crearImpresion(
   pedidoId: number,
   pedido: { origen: OrigenPedido; tipo: TipoPedido; pagado?: boolean },
 ): void {
-  const estado = enganches.ticketAlCrear?.(db, pedido) ? 'pendiente' : 'enviado';
+  const estado = ticketAlCrear(db, pedido) ? 'pendiente' : 'enviado';
   db.sql.run`INSERT INTO impresiones (pedido_id, estado) VALUES (${pedidoId}, ${estado})`;
-  enganches.apuntarAlEntrar?.(db, pedidoId);
+  apuntarAlEntrar(db, pedidoId);
 }
 
 function leerEvento(valor: unknown): 'cumpleanos' | null {

@@ -5,6 +5,7 @@ import { tieneCobros } from '../caja/cuentaPedido.ts';
 import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { getConfig } from '../config/configService.ts';
+import { apuntarAlPreparar } from '../impresion/momentosImpresion.ts';
 import { reactivarPedido, registrarPedidos } from './anulacionesService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
 import { enganches } from './enganches.ts';
@@ -26,7 +27,7 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
     if (repartidor_id && (anterior === 'en_reparto' || anterior === 'entregado')) {
       enganches.sincronizarRepartidor?.(db, repartidor_id);
     }
-    if (nuevo === 'en_preparacion') enganches.apuntarAlPreparar?.(db, id);
+    if (nuevo === 'en_preparacion') apuntarAlPreparar(db, id);
     if (nuevo === 'listo') encolarAviso(db, pedido);
   });
 }

@@ -20,8 +20,9 @@ import { adjuntarCobrado } from '../caja/cuentaPedido.ts';
 import { alergenosDeProductos, alergiasDePedido } from '../catalogo/alergenosService.ts';
 import { crearPartesDeExtras } from '../catalogo/extrasService.ts';
 import { ingredientesDeProductos } from '../catalogo/ingredientesService.ts';
+import { adjuntarCocinas, cocinasPorImprimir } from '../cocinas/cocinasDePedido.ts';
 import { adjuntarCamareros } from '../personal/camarerosService.ts';
-import { enganches } from './enganches.ts';
+import { datosDeProductos } from './datosDeProductos.ts';
 import { eventosDePedido } from './historialPedido.ts';
 
 export function getPedidoCompleto(db: Base, id: number): PedidoCompleto | null {
@@ -99,7 +100,7 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
       comanda_sin_imprimir: false,
     };
   });
-  enganches.adjuntarCocinas?.(db, pedidos);
+  adjuntarCocinas(db, pedidos);
   marcarComandasSinImprimir(db, pedidos);
   return adjuntarCobrado(db, adjuntarCamareros(db, pedidos));
 }
@@ -111,17 +112,6 @@ export function lineasDePedidos(db: Base, ids: number[]): Map<number, (FilaLinea
   return agrupar(
     lineas.map((linea) => ({ ...linea, ...(productos.get(linea.producto_id) as DatosDeProducto) })),
   );
-}
-
-export function datosDeProductos(db: Base, productoIds: number[]): Map<number, DatosDeProducto> {
-  const filas = db.sql.all<DatosDeProducto & { id: number }>`
-    SELECT p.id, p.nombre AS producto_nombre, p.iva_porcentaje AS producto_iva_porcentaje,
-      CASE WHEN p.sin_cocina = 1 THEN NULL ELSE coalesce(p.cocina, c.cocina) END AS producto_cocina,
-      p.sin_cocina AS producto_sin_cocina, c.en_sigue AS producto_en_sigue, c.sigue_json AS producto_sigue_json,
-      coalesce(c.orden, 0) AS producto_familia_orden
-    FROM productos p LEFT JOIN categorias c ON c.id = p.categoria_id
-    WHERE p.id IN (SELECT value FROM json_each(${lista(productoIds)}))`;
-  return new Map(filas.map(({ id, ...datos }) => [id, datos]));
 }
 
 /** The system's own invoice in force; without one, the latest of the outside provider. */
@@ -211,7 +201,7 @@ function marcarComandasSinImprimir(
     const { tipo, estado, cocinas, impresiones_cocina } = pedido;
     if (pedido.cocina_retenida || estado === 'cancelado' || estado === 'entregado' || !cocinas.length)
       continue;
-    const debidas = porImprimir.get(tipo) ?? enganches.cocinasPorImprimir?.(db, tipo) ?? [];
+    const debidas = porImprimir.get(tipo) ?? cocinasPorImprimir(db, tipo);
     porImprimir.set(tipo, debidas);
     pedido.comanda_sin_imprimir = debidas.some(
       (id) =>
