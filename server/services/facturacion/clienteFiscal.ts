@@ -32,23 +32,17 @@ export function clienteFiscal(datos: DatosFiscales): ClienteConNif {
     nif: nif.nif,
     nombre,
     direccion,
-    ...restoDeDatos(datos),
+    cp: limpiarOpcional(datos.cp, 10),
+    localidad: limpiarOpcional(datos.localidad, 80),
+    provincia: limpiarOpcional(datos.provincia, 80),
+    email: limpiarOpcional(datos.email, 120),
   };
 }
 
-export const restoDeDatos = (
-  datos: DatosFiscales,
-): Pick<ClienteFactura, 'cp' | 'localidad' | 'provincia' | 'email'> => ({
-  cp: limpiarOpcional(datos.cp, 10),
-  localidad: limpiarOpcional(datos.localidad, 80),
-  provincia: limpiarOpcional(datos.provincia, 80),
-  email: limpiarOpcional(datos.email, 120),
-});
-
-export const idDeCliente = (valor: unknown): number | null => {
+function idDeCliente(valor: unknown): number | null {
   const id = Number(valor);
   return Number.isSafeInteger(id) && id > 0 ? id : null;
-};
+}
 
 /**
  * Keeps the tax data in the customer's record and gives its id: the record named, else `preferido`, else the

@@ -1,6 +1,5 @@
 // An invoice in force changes in place while its day is open; afterwards another one replaces it as a whole.
 import {
-  type ClienteFactura,
   type FacturaCompleta,
   type FilaFactura,
   FORMAS_PAGO_FACTURA,
@@ -9,19 +8,18 @@ import {
 } from '../../../comun/tipos/factura.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { hoyYMD } from '../../utils/fechas.ts';
 import { leerAjustes } from './ajustes.ts';
 import { registrar } from './auditoria.ts';
 import { errorDatos, normalizarLineas, totalesDe } from './calculo.ts';
 import {
+  clienteDeFactura,
   foto,
   guardarLineas,
-  insertar,
   leerFactura,
   leerLineas,
   obtener,
   puedeEditarDirecto,
-  reemplazar,
+  sustituir,
 } from './registroFacturas.ts';
 import { limpiar } from './textos.ts';
 
@@ -118,35 +116,17 @@ function rectificar(
   motivo: unknown,
 ): FacturaEditada {
   return transaccion(db, () => {
-    const antes = foto(db, factura.id);
-    const id = insertar(db, {
+    const nueva = sustituir(db, 'rectificar', factura, {
       serie: leerAjustes(db).serieRectificativa,
-      fecha: hoyYMD(),
       tipo: 'rectificativa',
-      pedido_id: factura.pedido_id,
       cliente: clienteDeFactura(factura),
       forma_pago,
       lineas,
-      rectifica_id: factura.id,
       importe_rectificado: totalesDe(lineas).total - factura.total,
       motivo,
       nota: factura.nota,
       origen: factura.origen,
     });
-    reemplazar(db, factura, id);
-    const nueva = obtener(db, id) as FacturaCompleta;
-    registrar(db, 'rectificar', nueva, { motivo, antes, despues: foto(db, id) });
     return { ...nueva, rectificativa: true, original_id: factura.id };
   });
 }
-
-const clienteDeFactura = (factura: FilaFactura): ClienteFactura => ({
-  cliente_id: factura.cliente_id,
-  nif: factura.cliente_nif,
-  nombre: factura.cliente_nombre,
-  direccion: factura.cliente_direccion,
-  cp: factura.cliente_cp,
-  localidad: factura.cliente_localidad,
-  provincia: factura.cliente_provincia,
-  email: factura.cliente_email,
-});

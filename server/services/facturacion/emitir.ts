@@ -18,12 +18,11 @@ import { corregirReabierta } from './cuentaReabierta.ts';
 import { quitarMarca } from './marcaReabierta.ts';
 import { formaDePago, lineasDePedido } from './pedidoEnFactura.ts';
 import {
-  foto,
   insertar,
   leerFactura,
   leerLineas,
   obtener,
-  reemplazar,
+  sustituir,
   vigenteDePedido,
 } from './registroFacturas.ts';
 
@@ -150,24 +149,16 @@ export function convertirEnCompleta(
     throw fallo('Ya es una factura completa: usa «Editar» para cambiar los datos', 409);
   }
   const cliente = clienteFiscal(datos);
-  return transaccion(db, () => {
-    const antes = foto(db, anterior.id);
-    const id = insertar(db, {
+  return transaccion(db, () =>
+    sustituir(db, 'completa', anterior, {
       serie: leerAjustes(db).serieCompleta,
-      fecha: hoyYMD(),
       tipo: 'completa',
-      pedido_id: anterior.pedido_id,
       cliente: { ...cliente, cliente_id: guardarFichaCliente(db, cliente, anterior.cliente_id) },
       forma_pago: anterior.forma_pago,
       lineas: normalizarLineas(leerLineas(db, anterior.id)),
-      rectifica_id: anterior.id,
       nota: `Sustituye a la factura simplificada ${anterior.numero_texto}`,
       origen: origen ?? anterior.origen,
       motivo,
-    });
-    reemplazar(db, anterior, id);
-    const factura = obtener(db, id) as FacturaCompleta;
-    registrar(db, 'completa', factura, { motivo, antes, despues: foto(db, id) });
-    return factura;
-  });
+    }),
+  );
 }

@@ -12,8 +12,10 @@ import type {
   TipoFactura,
 } from '../../../comun/tipos/factura.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { hoyYMD } from '../../utils/fechas.ts';
 import { usuarioActual } from '../personal/usuarioContexto.ts';
 import { leerAjustes } from './ajustes.ts';
+import { type AccionFactura, registrar } from './auditoria.ts';
 import { limpiarOpcional } from './textos.ts';
 
 export interface FacturaNueva {
@@ -107,10 +109,28 @@ export function obtener(db: Base, id: number): FacturaCompleta | null {
   };
 }
 
-/** The replaced invoice keeps its number, lines and amounts, and stops counting. */
-export function reemplazar(db: Base, anterior: FilaFactura, nuevaId: number): void {
-  db.sql.run`UPDATE fact_facturas SET estado = 'modificada', reemplazada_por_id = ${nuevaId},
+/**
+ * Issues an invoice in the place of another, which keeps its number, lines and amounts and stops counting. Only
+ * inside the caller's transaction.
+ */
+export function sustituir(
+  db: Base,
+  accion: AccionFactura,
+  anterior: FilaFactura,
+  nueva: Omit<FacturaNueva, 'fecha' | 'pedido_id' | 'rectifica_id'>,
+): FacturaCompleta {
+  const antes = foto(db, anterior.id);
+  const id = insertar(db, {
+    ...nueva,
+    fecha: hoyYMD(),
+    pedido_id: anterior.pedido_id,
+    rectifica_id: anterior.id,
+  });
+  db.sql.run`UPDATE fact_facturas SET estado = 'modificada', reemplazada_por_id = ${id},
     updated_at = datetime('now') WHERE id = ${anterior.id}`;
+  const factura = obtener(db, id) as FacturaCompleta;
+  registrar(db, accion, factura, { motivo: nueva.motivo, antes, despues: foto(db, id) });
+  return factura;
 }
 
 /** The order's invoice in force. */
@@ -130,9 +150,21 @@ export const cerradaPorCaja = (db: Base, emitidaAt: string): boolean =>
 export const puedeEditarDirecto = (db: Base, factura: FilaFactura): boolean =>
   factura.estado === 'emitida' && !leerAjustes(db).modoVerifactu && !cerradaPorCaja(db, factura.emitida_at);
 
+export const clienteDeFactura = (factura: FilaFactura): ClienteFactura => ({
+  cliente_id: factura.cliente_id,
+  nif: factura.cliente_nif,
+  nombre: factura.cliente_nombre,
+  direccion: factura.cliente_direccion,
+  cp: factura.cliente_cp,
+  localidad: factura.cliente_localidad,
+  provincia: factura.cliente_provincia,
+  email: factura.cliente_email,
+});
+
 /** What the trail keeps of an invoice, read from the base now. */
 export function foto(db: Base, facturaId: number) {
   const factura = leerFactura(db, facturaId) as FilaFactura;
+  const { cliente_id: _, ...cliente } = clienteDeFactura(factura);
   return {
     numero: factura.numero_texto,
     fecha: factura.fecha,
@@ -140,15 +172,7 @@ export function foto(db: Base, facturaId: number) {
     estado: factura.estado,
     total: factura.total,
     forma_pago: factura.forma_pago,
-    cliente: {
-      nif: factura.cliente_nif,
-      nombre: factura.cliente_nombre,
-      direccion: factura.cliente_direccion,
-      cp: factura.cliente_cp,
-      localidad: factura.cliente_localidad,
-      provincia: factura.cliente_provincia,
-      email: factura.cliente_email,
-    },
+    cliente,
     lineas: leerLineas(db, facturaId).map(
       ({ descripcion, cantidad, precio_unitario, descuento, iva_porcentaje, total }) => ({
         descripcion,
