@@ -10,7 +10,7 @@ import {
   listarEquipos,
   PRINCIPAL,
 } from '../services/caja/equiposService.ts';
-import { crearDestino, type Destino, probarEn } from '../services/impresion/destinoImpresion.ts';
+import { crearDestino, type Destino, imprimirEn, probarEn } from '../services/impresion/destinoImpresion.ts';
 import { equiposConectados } from '../services/red/equiposConectados.ts';
 import { fallo } from '../utils/fallo.ts';
 
@@ -57,10 +57,7 @@ equiposRouter.post('/:id/probar', async (req, res) => {
 
 /** It belongs to no till: nothing is recorded. */
 equiposRouter.post('/:id/probar-cajon', async (req, res) => {
-  const destino = destinoDeRuta(req);
-  const impresora = impresoraPedida(req);
-  await destino.comprobar(impresora);
-  await destino.imprimir(impresora, PULSO_CAJON);
+  await imprimirEn(destinoDeRuta(req), impresoraPedida(req), PULSO_CAJON);
   res.json({ ok: true });
 });
 

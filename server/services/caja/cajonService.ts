@@ -11,7 +11,7 @@ import {
 } from '../../../comun/tipos/caja.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { destinoDeTickets } from '../impresion/destinoImpresion.ts';
+import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';
 import { guardar as guardarMotivo } from './cajaMotivosService.ts';
@@ -195,8 +195,7 @@ async function abrirFisicamente(
         409,
       );
     }
-    await destino.comprobar(nombre);
-    await destino.imprimir(nombre, PULSO_CAJON);
+    await imprimirEn(destino, nombre, PULSO_CAJON);
     return { abierto: 1, error: null };
   } catch (error) {
     return { abierto: 0, error: (error as Error).message.slice(0, MAX_ERROR) };

@@ -5,7 +5,7 @@ import type { AnadidoNoImpreso, Cocina, ErrorDeImpresion, IdCocina } from '../..
 import type { DatosDeProducto, FilaLinea, PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { crearPartesDeExtras } from '../catalogo/extrasService.ts';
-import { destinoDeTickets } from '../impresion/destinoImpresion.ts';
+import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
 import { datosDeProductos } from '../pedidos/datosDeProductos.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
@@ -131,8 +131,7 @@ async function imprimirEnBarra(
       nombreLocal: nombreLocal(db),
       todoGrande: true,
     });
-    await destino.comprobar(impresora);
-    await destino.imprimir(impresora, comanda);
+    await imprimirEn(destino, impresora, comanda);
   });
 }
 

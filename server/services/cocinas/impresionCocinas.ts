@@ -6,7 +6,7 @@ import type { ImpresionCocina, PedidoCompleto } from '../../../comun/tipos/pedid
 import { type Base, lista } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { crearDestino, probarEn } from '../impresion/destinoImpresion.ts';
+import { crearDestino, imprimirEn, probarEn } from '../impresion/destinoImpresion.ts';
 import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { nombreLocal } from '../red/terminalesService.ts';
@@ -118,8 +118,7 @@ export async function imprimirEnCocina(
 ): Promise<void> {
   const destino = crearDestino(db, io, cocina.equipo);
   const comanda = construirComandaCocina(pedido, { ...opciones, cocina, nombreLocal: nombreLocal(db) });
-  await destino.comprobar(cocina.impresora);
-  for (let copia = 0; copia < copias; copia++) await destino.imprimir(cocina.impresora, comanda);
+  await imprimirEn(destino, cocina.impresora, comanda, copias);
 }
 
 /** How it went in each kitchen that the order concerns. */

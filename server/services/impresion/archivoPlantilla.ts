@@ -21,7 +21,7 @@ let ruta = elegirRutaPlantilla();
 export const rutaPlantilla = (): string => ruta;
 
 export function fijarCarpetaDatos(carpetaDatos?: string): void {
-  ruta = elegirRutaPlantilla(carpetaDatos ? { carpetaDatos } : {});
+  ruta = elegirRutaPlantilla({ carpetaDatos });
 }
 
 /** The text of the file; a missing one is created, and one that nobody edited follows the current default. */

@@ -112,7 +112,16 @@ export async function enviarATerminal(
   throw fallo(motivo || `El equipo «${nombre}» no pudo imprimir`, 502);
 }
 
-export async function probarEn(destino: Destino, impresora: string): Promise<void> {
-  await destino.comprobar(impresora);
-  await destino.imprimir(impresora, ticketDePrueba());
+/** A printer that is missing or off fails before any copy. */
+export async function imprimirEn(
+  { comprobar, imprimir }: Destino,
+  impresora: string,
+  datos: Buffer,
+  copias = 1,
+): Promise<void> {
+  await comprobar(impresora);
+  for (let copia = 0; copia < copias; copia++) await imprimir(impresora, datos);
 }
+
+export const probarEn = (destino: Destino, impresora: string): Promise<void> =>
+  imprimirEn(destino, impresora, ticketDePrueba());

@@ -12,7 +12,7 @@ import { lineasInformeCierre } from '../caja/ticketCierre.ts';
 import { getConfig } from '../config/configService.ts';
 import { completarPedidos } from '../pedidos/pedidoCompleto.ts';
 import { nifDelLocal } from './datosTicketCliente.ts';
-import { destinoDeTickets, impresoraPrincipalDeTickets } from './destinoImpresion.ts';
+import { destinoDeTickets, impresoraPrincipalDeTickets, imprimirEn } from './destinoImpresion.ts';
 import { comprobarImpresoraConectada, imprimirBuffer } from './impresoraDirecta.ts';
 import { aBuffer } from './lineasTicket.ts';
 import {
@@ -96,7 +96,5 @@ async function enElPrincipal(db: Base, lineas: LineaTicket[]): Promise<void> {
 async function dondePide(db: Base, { equipo, io }: QuienPide, construir: () => LineaTicket[]): Promise<void> {
   const { destino, nombre } = destinoDeTickets(db, io, equipo);
   if (!nombre) throw fallo('No hay impresora de tickets configurada (Ajustes > Impresoras)', 409);
-  const bytes = aBuffer(construir());
-  await destino.comprobar(nombre);
-  await destino.imprimir(nombre, bytes);
+  await imprimirEn(destino, nombre, aBuffer(construir()));
 }

@@ -9,11 +9,11 @@ import { getConfig } from '../config/configService.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import { datosTicketCliente } from './datosTicketCliente.ts';
-import { destinoDeTickets, type SalidaDeTickets } from './destinoImpresion.ts';
+import { destinoDeTickets, imprimirEn, type SalidaDeTickets } from './destinoImpresion.ts';
 import { construirTicketEscPos } from './plantillaTicket.ts';
 import { getPolitica } from './politicaImpresion.ts';
 
-export interface OpcionesDeIntento {
+interface OpcionesDeIntento {
   /** A person asks for the paper: one copy, with the voided lines. */
   manual?: boolean;
   /** Leaves a ticket alone that has come out in the meantime. */
@@ -62,14 +62,11 @@ async function intentar(
   });
   if (!manual) apuntarTicket(db, pedidoId);
   try {
-    await salida.destino.comprobar(salida.nombre);
     const ticket = construirTicketEscPos(pedido, {
       ...datosTicketCliente(db, pedido, port),
       conAnulados: manual,
     });
-    for (let copia = manual ? 1 : politica.ticketCopias; copia > 0; copia--) {
-      await salida.destino.imprimir(salida.nombre, ticket);
-    }
+    await imprimirEn(salida.destino, salida.nombre, ticket, manual ? 1 : politica.ticketCopias);
     anotar(db, pedidoId, salida, null);
   } catch (error) {
     anotar(db, pedidoId, salida, (error as Error).message);
