@@ -172,6 +172,20 @@ test('a gift costs nothing, remembers what it was worth and can be taken back', 
   expect(quedan()).toBe(17);
 });
 
+test('units given away join only those that were worth the same', async () => {
+  const regalo = { producto_id: carta.hamburguesa.id, invitacion: 'invitacion' } as const;
+  const pedido = await ana.crearPedido({
+    items: [regalo, { ...regalo, cantidad: 2, extras: ['Huevo'] }],
+  });
+  const ruta = `/api/pedidos/${pedido.id}/items/${pedido.items[1]?.id}/unidad`;
+  const { items }: PedidoCompleto = await ana.lograr('PATCH', ruta, { notas: '' });
+  expect(items.map(({ cantidad, precio_original }) => [cantidad, precio_original])).toEqual([
+    [1, 850],
+    [1, 950],
+    [1, 950],
+  ]);
+});
+
 test('a gift taken off the order gives back what its options had taken off the stock', async () => {
   const selecciones = [opcion(carta.menu, 'Plato', 'Ensalada'), opcion(carta.menu, 'Bebida', 'Cola')];
   const pedido = await ana.crearPedido({ items: [{ producto_id: carta.menu.id, cantidad: 3, selecciones }] });

@@ -7,7 +7,7 @@ import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { registrarLinea } from './anulacionesService.ts';
 import { exigirPedido, pedidoAbierto } from './cambiarPedido.ts';
 import { exigirDisponiblesEnCanal } from './canalesService.ts';
-import { recalcularTotal } from './consumoPersonal.ts';
+import { precioDeCarta, recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
 import { enteroDe, listaOpcional, textoRecortado } from './entradas.ts';
 import { insertarLinea, type LineaPedida, productoPedible, valorarLinea } from './lineaNueva.ts';
@@ -142,7 +142,8 @@ export function actualizarNotaUnidad(
     const pendiente = linea.pendiente_cocina > 0 ? 1 : 0;
     const igual = db.sql.get<{ id: number }>`SELECT id FROM items_pedido
       WHERE pedido_id = ${linea.pedido_id} AND producto_id = ${linea.producto_id} AND id <> ${linea.id}
-        AND precio_unitario = ${linea.precio_unitario} AND invitacion_tipo IS ${linea.invitacion_tipo}
+        AND coalesce(precio_sin_dto, precio_unitario) = ${precioDeCarta(linea)}
+        AND invitacion_tipo IS ${linea.invitacion_tipo} AND precio_original IS ${linea.precio_original}
         AND coalesce(notas, '') = ${nota ?? ''}
       ORDER BY id LIMIT 1`;
     db.sql.run`UPDATE items_pedido SET cantidad = cantidad - 1 WHERE id = ${linea.id}`;
