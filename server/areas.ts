@@ -85,14 +85,8 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
 
 /** Periodic work and links between areas. What a starter returns is called when the server closes. */
 export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undefined)[] = [
-  ({ dataDir }) => {
-    fijarCarpetaDatos(dataDir);
-    return undefined;
-  },
-  ({ db, io, port }) => {
-    terminarUltimosCobros(db, io, port);
-    return undefined;
-  },
+  ({ dataDir }) => void fijarCarpetaDatos(dataDir),
+  ({ db, io, port }) => void terminarUltimosCobros(db, io, port),
   ({ app, db, io }) => iniciarReintentos(db, io, () => app.get('port')),
   ({ db, io }) => iniciarReintentosNotificaciones(db, io),
 ];

@@ -12,8 +12,8 @@ export interface Compartidos {
   uploadsDir: string;
 }
 
-export function compartir<C extends keyof Compartidos>(app: Express, nombre: C, valor: Compartidos[C]): void {
-  app.set(nombre, valor);
+export function compartir(app: Express, valores: Partial<Compartidos>): void {
+  for (const [nombre, valor] of Object.entries(valores)) app.set(nombre, valor);
 }
 
 export const baseDe = (req: Request): Base => req.app.get('db');

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import express, { type Express, type RequestHandler } from 'express';
 import { Server as ServidorIo } from 'socket.io';
-import { iniciadores, respuestas, rutas, type Servidor } from './areas.ts';
+import { iniciadores, respuestas, rutas } from './areas.ts';
 import { compartir } from './compartidos.ts';
 import { openDatabase } from './db/connection.ts';
 import type { Base } from './db/sqlite.ts';
@@ -64,19 +64,16 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   app.enable('strict routing');
   const http = createServer(app);
   const io = new ServidorIo(http, { cors: { origin: true }, maxHttpBufferSize: 5_000_000 });
-
-  app.use(soloRutasExactas, cors, leerJson, express.urlencoded({ extended: false }));
-  compartir(app, 'db', db);
-  app.use(crearMiddlewareDispositivo({ rutasPublicas: RUTAS_PUBLICAS_DEL_SERVIDOR }));
-  app.use('/uploads', express.static(uploadsDir));
-  compartir(app, 'uploadsDir', uploadsDir);
-  compartir(app, 'port', port);
-  compartir(app, 'dataDir', dataDir);
-  app.use(sesionUsuario);
-  app.use(crearIdempotencia(rehacerRespuesta));
-  compartir(app, 'io', io);
+  const compartidos = { db, io, port, dataDir, uploadsDir };
+  compartir(app, compartidos);
   io.use(crearAutorizacionSocket(db));
   attachSockets(io, db);
+
+  app.use(soloRutasExactas, cors, leerJson, express.urlencoded({ extended: false }));
+  app.use(crearMiddlewareDispositivo({ rutasPublicas: RUTAS_PUBLICAS_DEL_SERVIDOR }));
+  app.use('/uploads', express.static(uploadsDir));
+  app.use(sesionUsuario);
+  app.use(crearIdempotencia(rehacerRespuesta));
   app.use(avisoDeCarta);
   for (const prefijo of Object.keys(AMBITOS)) app.use(prefijo, avisoDeCambios(prefijo));
   app.use(avisoDeStock());
@@ -87,8 +84,9 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   if (pantallas) app.use(servirPantallas(pantallas));
   app.use(errorHandler);
 
-  const servidor: Servidor = { app, io, db, port, dataDir, uploadsDir };
-  const paradas = iniciadores.map((iniciar) => iniciar(servidor)).filter((parar) => parar !== undefined);
+  const paradas = iniciadores
+    .map((iniciar) => iniciar({ app, ...compartidos }))
+    .filter((parar) => parar !== undefined);
 
   http.on('error', (error) => {
     if (!alFallar) throw error;
@@ -96,7 +94,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   });
   http.listen(port, () => {
     const { port: abierto } = http.address() as AddressInfo;
-    compartir(app, 'port', abierto);
+    compartir(app, { port: abierto });
     console.log(`[server] escuchando en puerto ${abierto} (db: ${dbPath})`);
   });
   limpiarIdempotencia(db);

@@ -24,7 +24,7 @@ let alguien: Persona;
 beforeEach(async () => {
   db = openDatabase(':memory:');
   const app = express();
-  compartir(app, 'db', db);
+  compartir(app, { db });
   app.use(
     sesionUsuario,
     crearIdempotencia((_db, _ruta, resultado) => resultado),

@@ -4,21 +4,20 @@ import type { Base } from '../db/sqlite.ts';
 import { equiposConectados } from '../services/red/equiposConectados.ts';
 import { retirarDuplicados } from '../services/red/terminalesService.ts';
 
-export function attachSockets(io: Server, db?: Base): void {
+export function attachSockets(io: Server, db: Base): void {
   const conectados = equiposConectados(io);
   io.on('connection', (socket) => {
     console.log('[socket] cliente conectado', socket.id);
+    socket.on('disconnect', () => console.log('[socket] cliente desconectado', socket.id));
     const { terminalId } = socket.data as { terminalId?: number };
-    const equipo = terminalId === undefined ? null : `t${terminalId}`;
-    if (equipo && terminalId !== undefined) {
-      conectados.set(equipo, socket);
-      if (db) avisarDeRetirados(io, db, terminalId);
-      io.emit('equipos:conexion', { equipo, conectado: true });
-    }
+    if (terminalId === undefined) return;
+    const equipo = `t${terminalId}`;
+    conectados.set(equipo, socket);
+    avisarDeRetirados(io, db, terminalId);
+    io.emit('equipos:conexion', { equipo, conectado: true });
     socket.on('disconnect', () => {
-      console.log('[socket] cliente desconectado', socket.id);
       // A newer connection of the same terminal may have taken the place.
-      if (!equipo || conectados.get(equipo) !== socket) return;
+      if (conectados.get(equipo) !== socket) return;
       conectados.delete(equipo);
       io.emit('equipos:conexion', { equipo, conectado: false });
     });
