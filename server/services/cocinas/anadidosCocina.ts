@@ -5,11 +5,11 @@ import type { AnadidoNoImpreso, Cocina, ErrorDeImpresion, IdCocina } from '../..
 import type { DatosDeProducto, FilaLinea, PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { crearPartesDeExtras } from '../catalogo/extrasService.ts';
+import { nombreLocal } from '../config/datosLocal.ts';
 import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
 import { datosDeProductos } from '../pedidos/datosDeProductos.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
-import { nombreLocal } from '../red/terminalesService.ts';
 import { cocinaDeItem } from './cocinasDePedido.ts';
 import { COCINAS, getCocinas } from './cocinasService.ts';
 import { construirComandaCocina, type LineaImpresa, type PedidoDeComanda } from './comandaCocina.ts';

@@ -6,10 +6,10 @@ import type { ImpresionCocina, PedidoCompleto } from '../../../comun/tipos/pedid
 import { type Base, lista } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { nombreLocal } from '../config/datosLocal.ts';
 import { crearDestino, imprimirEn, probarEn } from '../impresion/destinoImpresion.ts';
 import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
-import { nombreLocal } from '../red/terminalesService.ts';
 import { exigirCocina, getCocinas } from './cocinasService.ts';
 import { construirComandaCocina, type OpcionesDeComanda, type PedidoDeComanda } from './comandaCocina.ts';
 

@@ -4,6 +4,8 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { obtenerUrlPago } from '../../utils/network.ts';
 import { getConfig } from '../config/configService.ts';
+import { direccionLocal, nombreLocal } from '../config/datosLocal.ts';
+import { leerAjustes } from '../facturacion/ajustes.ts';
 import { vigenteDePedido } from '../facturacion/registroFacturas.ts';
 import { importesDescuento } from '../pedidos/consumoPersonal.ts';
 import { masterConfigurado } from '../tunel/enlaceMaster.ts';
@@ -20,21 +22,16 @@ export function datosTicketCliente(
   const iva = Number.parseFloat(getConfig(db, 'iva_porcentaje') ?? '');
   const propia = facturaPropia(db, pedido);
   return {
-    nombreLocal: getConfig(db, 'local_nombre'),
+    nombreLocal: nombreLocal(db),
     ivaPorcentaje: Number.isFinite(iva) ? iva : 10,
     qrUrl: enlaceDePago(db, pedido, port),
-    nif: nifDelLocal(db),
-    direccionLocal: (getConfig(db, 'local_direccion') ?? '').trim(),
+    nif: leerAjustes(db).nif,
+    direccionLocal: direccionLocal(db),
     factura: propia ? propia.numero_texto : numeroFacturaAjena(db, pedido),
     facturaEtiqueta: propia?.tipo === 'simplificada' ? 'Factura simplificada' : 'Factura',
     ...(propia?.desglose_json ? { desglose: JSON.parse(propia.desglose_json) as DesgloseIva[] } : {}),
   };
 }
-
-export const nifDelLocal = (db: Base): string =>
-  ['fact_emisor_nif', 'local_nif', 'verifactu_nif_emisor']
-    .map((clave) => (getConfig(db, clave) ?? '').trim())
-    .find(Boolean) ?? '';
 
 function enlaceDePago(db: Base, pedido: PedidoCompleto, port: number | null | undefined): string | null {
   if (pedido.estado_pago === 'pagado' || !port) return null;

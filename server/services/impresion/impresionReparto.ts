@@ -9,9 +9,9 @@ import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { nombreDeEquipo } from '../caja/equiposService.ts';
 import { lineasInformeCierre } from '../caja/ticketCierre.ts';
-import { getConfig } from '../config/configService.ts';
+import { direccionLocal, nombreLocal } from '../config/datosLocal.ts';
+import { leerAjustes } from '../facturacion/ajustes.ts';
 import { completarPedidos } from '../pedidos/pedidoCompleto.ts';
-import { nifDelLocal } from './datosTicketCliente.ts';
 import { destinoDeTickets, impresoraPrincipalDeTickets, imprimirEn } from './destinoImpresion.ts';
 import { comprobarImpresoraConectada, imprimirBuffer } from './impresoraDirecta.ts';
 import { aBuffer } from './lineasTicket.ts';
@@ -29,15 +29,13 @@ interface QuienPide {
   io?: ServidorIo;
 }
 
-const local = (db: Base): string => getConfig(db, 'local_nombre') ?? '';
-
 export async function imprimirHojaRuta(db: Base, repartidorId: number): Promise<void> {
   const repartidor = exigirRepartidor(db, repartidorId);
   const enReparto = db.sql.all<FilaPedido>`SELECT * FROM pedidos
     WHERE repartidor_id = ${repartidorId} AND estado = 'en_reparto' ORDER BY hora_salida, id`;
   const pedidos = completarPedidos(db, enReparto);
   const salida = enReparto.find(({ hora_salida }) => hora_salida)?.hora_salida ?? null;
-  await enElPrincipal(db, lineasHojaRuta({ local: local(db), repartidor, salida, pedidos }));
+  await enElPrincipal(db, lineasHojaRuta({ local: nombreLocal(db), repartidor, salida, pedidos }));
 }
 
 /** `liquidacion`: the figures of the open shift, or those stored with a closed one. */
@@ -49,7 +47,7 @@ export async function imprimirLiquidacion(
   const repartidor = exigirRepartidor(db, repartidorId);
   await enElPrincipal(
     db,
-    lineasLiquidacion({ hasta: nowUtc(), ...liquidacion, local: local(db), repartidor }),
+    lineasLiquidacion({ hasta: nowUtc(), ...liquidacion, local: nombreLocal(db), repartidor }),
   );
 }
 
@@ -62,17 +60,16 @@ function exigirRepartidor(db: Base, id: number): string {
 export const imprimirResumenCaja = (
   db: Base,
   resumen: Pick<ResumenDeDias, 'filtros' | 'resumen'>,
-): Promise<void> => enElPrincipal(db, lineasResumenCaja(local(db), resumen));
+): Promise<void> => enElPrincipal(db, lineasResumenCaja(nombreLocal(db), resumen));
 
 export async function imprimirMovimientoCaja(
   db: Base,
   movimiento: MovimientoDetallado,
   quien: QuienPide = {},
 ): Promise<void> {
-  const direccion = (getConfig(db, 'local_direccion') ?? '').trim();
   await dondePide(db, quien, () =>
     lineasMovimientoCaja({
-      local: { nombre: local(db), nif: nifDelLocal(db), direccion },
+      local: { nombre: nombreLocal(db), nif: leerAjustes(db).nif, direccion: direccionLocal(db) },
       movimiento,
       cajaNombre: nombreDeEquipo(db, movimiento.caja),
       equipoNombre: nombreDeEquipo(db, movimiento.equipo ?? movimiento.caja),
@@ -84,8 +81,7 @@ export const imprimirInformeCierre = (
   db: Base,
   informe: InformeCierre,
   { iva, ...quien }: QuienPide & { iva?: IvaPorSeccion } = {},
-): Promise<void> =>
-  dondePide(db, quien, () => lineasInformeCierre({ local: local(db), informe, ...(iva ? { iva } : {}) }));
+): Promise<void> => dondePide(db, quien, () => lineasInformeCierre({ local: nombreLocal(db), informe, iva }));
 
 async function enElPrincipal(db: Base, lineas: LineaTicket[]): Promise<void> {
   const impresora = impresoraPrincipalDeTickets(db);

@@ -3,7 +3,7 @@ import type { Server as ServidorIo } from 'socket.io';
 import type { NotificacionPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
-import { getConfig } from '../config/configService.ts';
+import { nombreLocal } from '../config/datosLocal.ts';
 import { enviarMensaje } from '../telefono/twilio.ts';
 
 const MENSAJE_POR_TIPO: Record<TipoPedido, (local: string) => string> = {
@@ -30,7 +30,7 @@ async function intentar(db: Base, io: ServidorIo | null, pedidoId: number): Prom
     FROM pedidos p JOIN clientes c ON c.id = p.cliente_id
     WHERE p.id = ${pedidoId} AND p.estado <> 'cancelado' AND c.telefono <> ''`;
   if (!pedido) return;
-  const local = getConfig(db, 'local_nombre')?.trim() || 'nuestro restaurante';
+  const local = nombreLocal(db) || 'nuestro restaurante';
   const texto = MENSAJE_POR_TIPO[pedido.tipo](local);
   const error = await enviarMensaje(db, { to: pedido.telefono, canal: aviso.canal, texto }).then(
     () => null,

@@ -4,6 +4,7 @@ import { colapsar } from '../../../comun/nombres.ts';
 import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { nombreLocal } from '../config/datosLocal.ts';
 import {
   type Conectado,
   detallar,
@@ -12,7 +13,6 @@ import {
   hashToken,
   leerTerminal,
   mismoNombre,
-  nombreLocal,
   retirarDuplicados,
 } from './terminalesService.ts';
 

@@ -4,7 +4,6 @@ import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { fechaDeUtc, nowUtc } from '../../utils/fechas.ts';
-import { getConfig } from '../config/configService.ts';
 
 export interface FilaTerminal extends Terminal {
   token_hash: string;
@@ -24,8 +23,6 @@ const UN_MINUTO_MS = 60_000;
 export const generarToken = (): string => `trm_${randomBytes(32).toString('base64url')}`;
 
 export const hashToken = (token: string): string => createHash('sha256').update(token).digest('hex');
-
-export const nombreLocal = (db: Base): string => (getConfig(db, 'local_nombre') ?? '').trim();
 
 export const detallar = (fila: FilaTerminal): Terminal => ({
   id: fila.id,
