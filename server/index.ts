@@ -19,6 +19,7 @@ import { type Cifrado, usarCifrado } from './services/config/configService.ts';
 import { aplicarValoresDeFabrica } from './services/config/valoresDeFabrica.ts';
 import { esPeticionLocal } from './services/red/origenPeticion.ts';
 import { attachSockets } from './sockets/index.ts';
+import { estaBajo } from './utils/rutas.ts';
 
 export interface OpcionesServidor {
   port?: number | string;
@@ -162,6 +163,6 @@ function servirPantallas(carpeta: string): RequestHandler {
 }
 
 function rehacerRespuesta(db: Base, ruta: string, resultado: unknown): unknown {
-  const deLaRuta = respuestas.find(([prefijo]) => ruta === prefijo || ruta.startsWith(`${prefijo}/`));
+  const deLaRuta = respuestas.find(([prefijo]) => estaBajo(ruta, prefijo));
   return deLaRuta ? deLaRuta[1](db, resultado, ruta) : resultado;
 }

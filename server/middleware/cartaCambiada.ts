@@ -1,6 +1,7 @@
 // The copies of the menu that live outside (online menu, central server) go out again after a change.
 import type { RequestHandler } from 'express';
 import { parteDe } from '../compartidos.ts';
+import { estaBajo } from '../utils/rutas.ts';
 
 const PREFIJOS = ['/api/productos', '/api/categorias', '/api/pedidos', '/api/canales', '/api/insumos'];
 
@@ -20,7 +21,7 @@ export function marcarCartaCambiada(app: { get(nombre: string): unknown }): void
 
 /** For the whole server; it acts once the answer of a successful write has left. */
 export const avisoDeCarta: RequestHandler = (req, res, next) => {
-  const vigilada = PREFIJOS.some((prefijo) => req.path === prefijo || req.path.startsWith(`${prefijo}/`));
+  const vigilada = PREFIJOS.some((prefijo) => estaBajo(req.path, prefijo));
   if (vigilada && req.method !== 'GET')
     res.on('finish', () => {
       if (res.statusCode < 400) marcarCartaCambiada(req.app);

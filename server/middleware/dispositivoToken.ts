@@ -15,6 +15,7 @@ import {
 } from '../services/red/origenPeticion.ts';
 import { autenticar, hayTerminales } from '../services/red/terminalesService.ts';
 import { fallo } from '../utils/fallo.ts';
+import { estaBajo } from '../utils/rutas.ts';
 
 export const CABECERA_TERMINAL = 'x-terminal-token';
 
@@ -47,8 +48,7 @@ export const RUTAS_PUBLICAS: readonly string[] = [
 export const PRUEBA_DE_MENSAJES = '/api/twilio/test';
 
 export const esRutaPublica = (ruta: string, extra: readonly string[] = []): boolean =>
-  ruta !== PRUEBA_DE_MENSAJES &&
-  [...RUTAS_PUBLICAS, ...extra].some((prefijo) => ruta === prefijo || ruta.startsWith(`${prefijo}/`));
+  ruta !== PRUEBA_DE_MENSAJES && [...RUTAS_PUBLICAS, ...extra].some((prefijo) => estaBajo(ruta, prefijo));
 
 const RECHAZOS = {
   TERMINAL_REVOCADO: [403, 'Este terminal ha sido desconectado por el master.'],

@@ -10,6 +10,7 @@ import { resolverSesion, type Sesion } from '../services/personal/sesionesServic
 import { ejecutarCon } from '../services/personal/usuarioContexto.ts';
 import { hayUsuarios } from '../services/personal/usuariosService.ts';
 import { fallo } from '../utils/fallo.ts';
+import { estaBajo } from '../utils/rutas.ts';
 import { PRUEBA_DE_MENSAJES } from './dispositivoToken.ts';
 
 const MAX_MOTIVO = 200;
@@ -51,8 +52,7 @@ export const RUTAS_LIBRES: readonly string[] = [
 ];
 
 export const esRutaLibre = (ruta: string): boolean =>
-  ruta !== PRUEBA_DE_MENSAJES &&
-  RUTAS_LIBRES.some((prefijo) => ruta === prefijo || ruta.startsWith(`${prefijo}/`));
+  ruta !== PRUEBA_DE_MENSAJES && RUTAS_LIBRES.some((prefijo) => estaBajo(ruta, prefijo));
 
 /** Documents that the screens open as an address, which carries no headers. */
 const DOCUMENTOS = [/\.csv$/, /^\/api\/facturas\/exportar$/, /^\/api\/facturas\/\d+\/pdf$/];
