@@ -1,5 +1,4 @@
 // Pairing a terminal with a one-time code that only the central server knows.
-import { createHash } from 'node:crypto';
 import { colapsar } from '../../../comun/nombres.ts';
 import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
@@ -150,8 +149,7 @@ function exigirCodigo(valor: unknown): string {
 }
 
 /** The code itself is never stored. */
-const huellaAlta = (codigo: string): string =>
-  createHash('sha256').update(`terminal-alta:${codigo}`).digest('hex');
+const huellaAlta = (codigo: string): string => hashToken(`terminal-alta:${codigo}`);
 
 const huellaDeEquipo = (equipo: unknown): string | null =>
   typeof equipo === 'string' && /^[0-9a-f]{8,64}$/i.test(equipo) ? equipo.toLowerCase() : null;

@@ -1,7 +1,7 @@
 // The principal's register of paired terminals. Rows are never deleted: a till is keyed on `t<id>` for ever.
 import { createHash, randomBytes } from 'node:crypto';
 import type { Terminal } from '../../../comun/tipos/terminal.ts';
-import { type Base, transaccion } from '../../db/sqlite.ts';
+import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { fechaDeUtc, nowUtc } from '../../utils/fechas.ts';
 
@@ -70,23 +70,11 @@ export const activos = (db: Base): number =>
 /** Revokes by local id, by the central server's ids, or both; returns those that this call revoked. */
 export function revocar(db: Base, { id, masterIds = [] }: { id?: number; masterIds?: string[] }): Terminal[] {
   return transaccion(db, () => {
-    const filas: FilaTerminal[] = [];
-    if (id !== undefined) {
-      const fila = leerTerminal(db, id);
-      if (!fila) throw fallo('Terminal no encontrado', 404);
-      filas.push(fila);
-    }
-    for (const masterId of masterIds) {
-      const fila = db.sql.get<FilaTerminal>`SELECT * FROM terminales WHERE master_id = ${String(masterId)}`;
-      if (fila && !filas.some((otra) => otra.id === fila.id)) filas.push(fila);
-    }
-    return filas
-      .filter((fila) => fila.estado === 'activo')
-      .map((fila) => {
-        db.sql
-          .run`UPDATE terminales SET estado = 'revocado', revocado_at = datetime('now') WHERE id = ${fila.id}`;
-        return { ...detallar(fila), estado: 'revocado' };
-      });
+    if (id !== undefined && !leerTerminal(db, id)) throw fallo('Terminal no encontrado', 404);
+    return db.sql.all<FilaTerminal>`UPDATE terminales SET estado = 'revocado', revocado_at = datetime('now')
+      WHERE estado = 'activo'
+        AND (id = ${id ?? null} OR master_id IN (SELECT value FROM json_each(${lista(masterIds)})))
+      RETURNING *`.map(detallar);
   });
 }
 
