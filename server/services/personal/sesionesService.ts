@@ -1,8 +1,9 @@
 // Who is at which screen: PIN log-in, sessions, the owner's elevation and the locks after repeated failures.
-import { createHash, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import type { Usuario } from '../../../comun/tipos/usuario.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { hashToken } from '../red/terminalesService.ts';
 import { validarPin, verificarSecreto } from './secretos.ts';
 import { type FilaUsuario, obtener, publico } from './usuariosService.ts';
 
@@ -105,8 +106,6 @@ export async function elevar(
   return { elevada_hasta };
 }
 
-const hashToken = (token: string): string => createHash('sha256').update(token).digest('hex');
-
 function obtenerActivo(db: Base, id: number): FilaUsuario {
   const usuario = obtener(db, id);
   if (!usuario.activo) throw fallo('Usuario no encontrado', 404);
@@ -120,42 +119,23 @@ function obtenerActivo(db: Base, id: number): FilaUsuario {
 async function comprobarSecreto(
   db: Base,
   leer: () => FilaUsuario,
-  secreto: Secreto,
+  { nombreSecreto, columnaHash, columnaFallos, columnaBloqueo }: Secreto,
   dado: string | null,
   ahora: number,
 ): Promise<FilaUsuario> {
   const antes = leer();
-  exigirSinBloqueo(antes[secreto.columnaBloqueo], ahora);
-  const hash = antes[secreto.columnaHash];
+  exigirSinBloqueo(antes[columnaBloqueo], ahora);
+  const hash = antes[columnaHash];
   const coincide = dado !== null && (await verificarSecreto(dado, hash));
   const usuario = leer();
-  comprobarConBloqueo(db, usuario, {
-    ...secreto,
-    valido: coincide && usuario[secreto.columnaHash] === hash,
-    ahora,
-  });
-  return usuario;
-}
-
-function comprobarConBloqueo(
-  db: Base,
-  usuario: FilaUsuario,
-  {
-    columnaFallos,
-    columnaBloqueo,
-    nombreSecreto,
-    valido,
-    ahora,
-  }: Secreto & { valido: boolean; ahora: number },
-): void {
   exigirSinBloqueo(usuario[columnaBloqueo], ahora);
   const anotar = (fallos: number, bloqueo: number) =>
     db
       .prepare(`UPDATE usuarios SET ${columnaFallos} = ?, ${columnaBloqueo} = ? WHERE id = ?`)
       .run(fallos, bloqueo, usuario.id);
-  if (valido) {
+  if (coincide && usuario[columnaHash] === hash) {
     if (usuario[columnaFallos]) anotar(0, usuario[columnaBloqueo]);
-    return;
+    return usuario;
   }
   const fallos = usuario[columnaFallos] + 1;
   if (fallos >= MAX_FALLOS) {
