@@ -153,7 +153,10 @@ test('many are deleted at once, with a copy of the base, and all can come back',
   expect(cuerpo.copia).toMatch(/^pos\.db\.antes-de-borrar-pedidos-\d{8}-\d{6}\.bak$/);
   expect(existsSync(join(local.carpeta, cuerpo.copia))).toBe(true);
   expect(await ana.lograr('GET', '/api/pedidos/conteo')).toEqual({ total: 1 });
-  expect((await borrar({ confirmacion: 'BORRAR' })).cuerpo.borrados).toBe(1);
+  const { cuerpo: resto } = await borrar({ confirmacion: 'BORRAR' });
+  expect(resto.borrados).toBe(1);
+  // However close together, the first copy still holds what it was taken for.
+  expect(resto.copia).not.toBe(cuerpo.copia);
 
   const { pedidos } = await papelera();
   expect(pedidos.map((borrado: { motivo: string }) => borrado.motivo)).toContain(

@@ -1,36 +1,30 @@
-// Copies of the whole base taken before a menu operation that removes things, a few of each kind kept.
+// Copies of the whole base, taken before something that removes a lot at once.
 import { readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { backup } from 'node:sqlite';
 import type { Base } from '../../db/sqlite.ts';
 
-export const PREFIJO_COPIA_CATEGORIA = 'pos.db.antes-de-borrar-categoria-';
-export const MAX_COPIAS = 5;
+const MAX_COPIAS = 5;
 
 /** Local time as YYYYMMDD-HHMMSS, so that names sort in time order. */
-export function marcaDeTiempo(ahora: Date = new Date()): string {
+function marcaDeTiempo(momento: Date): string {
   const partes = [
-    [ahora.getFullYear(), ahora.getMonth() + 1, ahora.getDate()],
-    [ahora.getHours(), ahora.getMinutes(), ahora.getSeconds()],
+    [momento.getFullYear(), momento.getMonth() + 1, momento.getDate()],
+    [momento.getHours(), momento.getMinutes(), momento.getSeconds()],
   ];
   return partes.map((numeros) => numeros.map((n) => String(n).padStart(2, '0')).join('')).join('-');
 }
 
-/** Copies the base while the server goes on, prunes that kind of copy and gives the new file's name. */
-export async function copiarBase(
-  db: Base,
-  prefijo: string,
-  { dataDir, ahora }: { dataDir?: string; ahora?: () => Date } = {},
-): Promise<string> {
-  const carpeta = dataDir ?? dirname(db.ruta);
-  const nombre = reservarNombre(carpeta, prefijo, ahora?.() ?? new Date());
+/** Copies the base while the server goes on, and gives the new file's name. */
+export async function copiarBase(db: Base, prefijo: string): Promise<string> {
+  const carpeta = dirname(db.ruta);
+  const nombre = reservarNombre(carpeta, prefijo, new Date());
   try {
     await backup(db.conexion, join(carpeta, nombre));
   } catch (error) {
     rmSync(join(carpeta, nombre), { force: true });
     throw error;
   }
-  podarCopias(carpeta, prefijo);
   return nombre;
 }
 
@@ -46,7 +40,9 @@ function reservarNombre(carpeta: string, prefijo: string, momento: Date): string
   }
 }
 
-export function podarCopias(carpeta: string, prefijo: string): void {
+/** Keeps the latest copies of that kind. */
+export function podarCopias(db: Base, prefijo: string): void {
+  const carpeta = dirname(db.ruta);
   try {
     const copias = readdirSync(carpeta).filter((nombre) => nombre.startsWith(prefijo));
     for (const vieja of copias.sort().slice(0, -MAX_COPIAS)) rmSync(join(carpeta, vieja));

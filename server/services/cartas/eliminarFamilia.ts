@@ -5,8 +5,10 @@ import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { eliminarCategoria, eliminarProducto } from '../catalogo/eliminacionService.ts';
-import { copiarBase, PREFIJO_COPIA_CATEGORIA } from './copiasDeBase.ts';
+import { copiarBase, podarCopias } from './copiasDeBase.ts';
 import { CARTAS, type CartaDeCanal, COLUMNAS_CARTA, normalizarCartaCanal } from './menusDeCanal.ts';
+
+const PREFIJO_COPIA = 'pos.db.antes-de-borrar-categoria-';
 
 export interface FamiliaEliminada {
   /** Products removed, or marked because orders name them. */
@@ -21,7 +23,7 @@ export interface FamiliaEliminada {
 export async function eliminarFamiliaConProductos(
   db: Base,
   categoriaId: number,
-  { canal, dataDir, ahora }: { canal?: unknown; dataDir?: string; ahora?: () => Date } = {},
+  canal?: unknown,
 ): Promise<FamiliaEliminada> {
   const carta = normalizarCartaCanal(canal);
   const familia = familiaViva(db, categoriaId);
@@ -30,9 +32,8 @@ export async function eliminarFamiliaConProductos(
   if (esCategoriaDeSistema(familia.nombre)) {
     throw fallo('Esa categoría es del sistema y no se puede eliminar.', 409);
   }
-  const copia = productosVivos(db, categoriaId).length
-    ? await copiarBase(db, PREFIJO_COPIA_CATEGORIA, { dataDir, ahora })
-    : null;
+  const copia = productosVivos(db, categoriaId).length ? await copiarBase(db, PREFIJO_COPIA) : null;
+  podarCopias(db, PREFIJO_COPIA);
   return transaccion(db, () => {
     // Read again: the menu may have changed while the copy was written.
     const actual = familiaViva(db, categoriaId);

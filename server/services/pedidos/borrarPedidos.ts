@@ -1,8 +1,6 @@
 // Many orders at once. The base is copied first, in case it was a mistake.
-import { dirname, join } from 'node:path';
-import { backup } from 'node:sqlite';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
-import { marcaDeTiempo } from '../cartas/copiasDeBase.ts';
+import { copiarBase } from '../cartas/copiasDeBase.ts';
 import { eliminarPedidos } from './eliminarPedido.ts';
 
 export const PALABRA_DE_CONFIRMACION = 'BORRAR';
@@ -18,18 +16,14 @@ export const contarPedidos = (db: Base): number =>
   (db.sql.get<{ total: number }>`SELECT count(*) AS total FROM pedidos` as { total: number }).total;
 
 /** Without `ids`, every order. The list is fixed before the copy: orders that come in meanwhile stay. */
-export async function borrarTodosLosPedidos(
-  db: Base,
-  { dataDir, ids }: { dataDir?: string; ids?: unknown } = {},
-): Promise<Borrado> {
+export async function borrarTodosLosPedidos(db: Base, ids?: unknown): Promise<Borrado> {
   const todos = ids === undefined || ids === null;
   const elegidos = todos
     ? db.sql.all<{ id: number }>`SELECT id FROM pedidos ORDER BY id`
     : db.sql.all<{ id: number }>`SELECT id FROM pedidos
         WHERE id IN (SELECT value FROM json_each(${lista(numerosDe(ids))})) ORDER BY id`;
   if (!elegidos.length) return { borrados: 0, ids: [], copia: null };
-  const copia = `pos.db.antes-de-borrar-pedidos-${marcaDeTiempo()}.bak`;
-  await backup(db.conexion, join(dataDir ?? dirname(db.ruta), copia));
+  const copia = await copiarBase(db, 'pos.db.antes-de-borrar-pedidos-');
   const resultado = { borrados: elegidos.length, copia };
   const motivo = todos ? 'Borrado de todos los pedidos' : 'Borrado de los pedidos del tablero';
   const borrados = elegidos.map(({ id }) => id);
