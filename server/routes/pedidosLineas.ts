@@ -4,9 +4,9 @@ import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { exigirPermisoDe } from '../middleware/sesionUsuario.ts';
 import { imprimirPendientes } from '../services/cocinas/anadidosCocina.ts';
-import { invitarLinea } from '../services/informes/auditoriaService.ts';
 import { canalDePeticion } from '../services/pedidos/canalesService.ts';
 import { ponerConsumoPersonal } from '../services/pedidos/consumoPersonal.ts';
+import { invitarLinea } from '../services/pedidos/invitaciones.ts';
 import { rescatarItemAnulado } from '../services/pedidos/lineasAnuladas.ts';
 import {
   actualizarCantidadItem,
@@ -19,7 +19,7 @@ import {
 } from '../services/pedidos/lineasPedido.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
-import { idDe, PIN_DE_INVITACION, pedidoDe, responderPedido } from './pedidosComun.ts';
+import { idDe, PIN_DE_INVITACION, responderPedido } from './pedidosComun.ts';
 
 export const pedidosLineasRouter = crearRouter();
 
@@ -92,11 +92,10 @@ pedidosLineasRouter.post('/:id/items/:itemId/invitacion', async (req, res) => {
   if (tipo) {
     await exigirEnPeticion(baseDe(req), req, PIN_DE_INVITACION[tipo as TipoInvitacion] ?? 'invitaciones');
   }
-  invitarLinea(baseDe(req), idDe(req), idDe(req, 'itemId'), { tipo, cantidad });
-  responderPedido(req, res, pedidoDe(req));
+  const pedido = invitarLinea(baseDe(req), idDe(req), idDe(req, 'itemId'), { tipo, cantidad });
+  responderPedido(req, res, pedido);
 });
 
 pedidosLineasRouter.post('/:id/consumo-personal', (req, res) => {
-  ponerConsumoPersonal(baseDe(req), idDe(req), req.body?.activo === true);
-  responderPedido(req, res, pedidoDe(req));
+  responderPedido(req, res, ponerConsumoPersonal(baseDe(req), idDe(req), req.body?.activo === true));
 });

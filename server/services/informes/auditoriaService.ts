@@ -1,19 +1,8 @@
-// What the reports need and ordinary tables lose: deleted orders and gifts.
-import {
-  type FilaLinea,
-  type FilaPedido,
-  TIPOS_INVITACION,
-  type TipoInvitacion,
-} from '../../../comun/tipos/pedido.ts';
-import { type Base, lista, transaccion } from '../../db/sqlite.ts';
-import { fallo } from '../../utils/fallo.ts';
-import { exigirSinCobros } from '../caja/cuentaPedido.ts';
+// Deleted orders, written down as they were for the reports and the recycle bin.
+import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
 import { registrarPedidos } from '../pedidos/anulacionesService.ts';
-import { exigirPedido } from '../pedidos/cambiarPedido.ts';
-import { precioDeCarta, recalcularTotal } from '../pedidos/consumoPersonal.ts';
-import { insertarLinea } from '../pedidos/lineaNueva.ts';
-import { obtenerItem } from '../pedidos/lineasPedido.ts';
-import { motivoActual, usuarioActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
+import { motivoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 
 export const ELIMINADO = 'Eliminado';
 const SQLITE_ERROR = 1;
@@ -102,79 +91,4 @@ function copiaCompleta(db: Base): string {
   return `json_object('v', 1, 'pedido', ${fila('pedidos', 'p')},
     'tablas', json_patch('{}', json_object(${tablas})),
     'facturas_propias', ${filas('fact_facturas', 'f.id')}, 'pedidos_web', ${filas('pedidos_web', 'f.id')})`;
-}
-
-/** Gives units of a line away, or takes the gift back without a `tipo`. Stock stays: a gift is consumed too. */
-export function invitarLinea(
-  db: Base,
-  pedidoId: number,
-  itemId: number,
-  { tipo, cantidad }: { tipo?: unknown; cantidad?: unknown },
-): void {
-  const pedido = exigirPedido(db, pedidoId);
-  const linea = obtenerItem(db, pedidoId, itemId);
-  if (pedido.estado_pago === 'pagado') {
-    throw fallo('Este pedido ya está cobrado: no se puede invitar ni cambiar una invitación', 409);
-  }
-  exigirSinCobros(db, pedidoId, 'invitar ni cambiar una invitación');
-  transaccion(db, () => {
-    if (tipo) regalar(db, linea, tipo, cantidad);
-    else quitarInvitacion(db, linea);
-    recalcularTotal(db, pedidoId);
-    return pedidoId;
-  });
-}
-
-function regalar(db: Base, linea: FilaLinea, valor: unknown, cantidad: unknown): void {
-  const tipo = TIPOS_INVITACION.find((conocido): conocido is TipoInvitacion => conocido === valor);
-  if (!tipo) throw fallo('tipo de invitación no válido', 400);
-  if (linea.invitacion_tipo) throw fallo('Esta línea ya está invitada: quita primero la invitación', 409);
-  const unidades =
-    cantidad === undefined || cantidad === null ? linea.cantidad : Math.trunc(Number(cantidad));
-  if (!(unidades >= 1 && unidades <= linea.cantidad)) {
-    throw fallo(`Las unidades a invitar deben estar entre 1 y ${linea.cantidad}`, 400);
-  }
-  const regalo = {
-    precio_unitario: 0,
-    invitacion_tipo: tipo,
-    precio_original: precioDeCarta(linea),
-    invitacion_usuario_id: usuarioIdActual(),
-    invitacion_motivo: motivoActual(),
-  };
-  if (unidades === linea.cantidad) {
-    db.sql.run`UPDATE items_pedido SET precio_unitario = 0, precio_sin_dto = NULL, invitacion_tipo = ${tipo},
-      precio_original = ${regalo.precio_original}, invitacion_usuario_id = ${regalo.invitacion_usuario_id},
-      invitacion_motivo = ${regalo.invitacion_motivo} WHERE id = ${linea.id}`;
-    return;
-  }
-  db.sql.run`UPDATE items_pedido SET cantidad = cantidad - ${unidades} WHERE id = ${linea.id}`;
-  insertarLinea(db, linea.pedido_id, {
-    ...regalo,
-    producto_id: linea.producto_id,
-    cantidad: unidades,
-    notas: linea.notas,
-    // What their options took off the stock comes back with them, should they be taken off the order.
-    detalle_json: linea.detalle_json,
-    // The units that leave are the ones their kitchen has not printed, as when a line shrinks.
-    pendiente_cocina: Math.min(unidades, linea.pendiente_cocina),
-  });
-}
-
-function quitarInvitacion(db: Base, linea: FilaLinea): void {
-  if (!linea.invitacion_tipo) throw fallo('Esta línea no está invitada', 409);
-  const precio = linea.precio_original ?? 0;
-  const gemela = db.sql.get<{ id: number }>`SELECT id FROM items_pedido
-    WHERE pedido_id = ${linea.pedido_id} AND producto_id = ${linea.producto_id} AND id <> ${linea.id}
-      AND invitacion_tipo IS NULL AND coalesce(precio_sin_dto, precio_unitario) = ${precio}
-      AND coalesce(notas, '') = ${linea.notas ?? ''}
-    ORDER BY id LIMIT 1`;
-  if (!gemela) {
-    db.sql
-      .run`UPDATE items_pedido SET precio_unitario = ${precio}, invitacion_tipo = NULL, precio_original = NULL
-      WHERE id = ${linea.id}`;
-    return;
-  }
-  db.sql.run`UPDATE items_pedido SET cantidad = cantidad + ${linea.cantidad},
-    pendiente_cocina = pendiente_cocina + ${linea.pendiente_cocina} WHERE id = ${gemela.id}`;
-  db.sql.run`DELETE FROM items_pedido WHERE id = ${linea.id}`;
 }

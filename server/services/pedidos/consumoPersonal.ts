@@ -1,9 +1,10 @@
 // The staff discount of a whole order, and the total that every change of an order ends with.
 import { PORCENTAJE_CONSUMO, precioConDescuento } from '../../../comun/consumoPersonal.ts';
-import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
-import { type Base, transaccion } from '../../db/sqlite.ts';
+import type { FilaLinea, FilaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
+import { cambiarPedido } from './cambiarPedido.ts';
 
 export { PORCENTAJE_CONSUMO };
 
@@ -38,26 +39,22 @@ export function aplicarDescuentoALineas(db: Base, pedidoId: number): void {
 }
 
 /** What one unit costs without the order's staff discount. */
-export const precioDeCarta = (linea: Pick<FilaLinea, 'precio_unitario' | 'precio_sin_dto'>): number =>
+export const precioDeCarta = (linea: { precio_unitario: number; precio_sin_dto?: number | null }): number =>
   linea.precio_sin_dto ?? linea.precio_unitario;
 
-export function ponerConsumoPersonal(db: Base, pedidoId: number, activo: boolean): void {
-  const pedido = db.sql.get<Pick<FilaPedido, 'estado' | 'estado_pago'>>`
-    SELECT estado, estado_pago FROM pedidos WHERE id = ${pedidoId}`;
-  if (!pedido) throw fallo('pedido no encontrado', 404);
-  if (pedido.estado === 'cancelado') throw fallo('El pedido está cancelado', 409);
-  if (pedido.estado_pago === 'pagado') {
-    throw fallo('Este pedido ya está cobrado: no se puede cambiar su descuento', 409);
-  }
-  exigirSinCobros(db, pedidoId, 'cambiar el descuento');
-  if (db.sql.get`SELECT 1 FROM fact_facturas WHERE pedido_id = ${pedidoId} AND estado = 'emitida'`) {
-    throw fallo('Este pedido ya tiene factura: no se puede cambiar su descuento', 409);
-  }
-  transaccion(db, () => {
+export function ponerConsumoPersonal(db: Base, pedidoId: number, activo: boolean): PedidoCompleto {
+  return cambiarPedido(db, pedidoId, ({ id, estado, estado_pago }) => {
+    if (estado === 'cancelado') throw fallo('El pedido está cancelado', 409);
+    if (estado_pago === 'pagado') {
+      throw fallo('Este pedido ya está cobrado: no se puede cambiar su descuento', 409);
+    }
+    exigirSinCobros(db, id, 'cambiar el descuento');
+    if (db.sql.get`SELECT 1 FROM fact_facturas WHERE pedido_id = ${id} AND estado = 'emitida'`) {
+      throw fallo('Este pedido ya tiene factura: no se puede cambiar su descuento', 409);
+    }
     db.sql
-      .run`UPDATE pedidos SET descuento_personal = ${activo ? PORCENTAJE_CONSUMO : null} WHERE id = ${pedidoId}`;
-    recalcularTotal(db, pedidoId);
-    return pedidoId;
+      .run`UPDATE pedidos SET descuento_personal = ${activo ? PORCENTAJE_CONSUMO : null} WHERE id = ${id}`;
+    recalcularTotal(db, id);
   });
 }
 

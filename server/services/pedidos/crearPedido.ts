@@ -2,9 +2,7 @@ import type { Canal } from '../../../comun/tipos/canales.ts';
 import {
   type OrigenPedido,
   type PedidoCompleto,
-  TIPOS_INVITACION,
   TIPOS_PEDIDO,
-  type TipoInvitacion,
   type TipoPedido,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
@@ -14,7 +12,7 @@ import { type AvisoSin, textoAvisoSin } from '../catalogo/precioLinea.ts';
 import { apuntarAlEntrar } from '../impresion/momentosImpresion.ts';
 import { ticketAlCrear } from '../impresion/politicaImpresion.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
-import { equipoActual, motivoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
+import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 import { buscarCliente } from '../telefono/llamadaEntrante.ts';
 import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
 import { exigirDisponiblesEnCanal } from './canalesService.ts';
@@ -24,6 +22,7 @@ import { PORCENTAJE_CONSUMO, recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
 import { listaOpcional, textoOpcional, textoRecortado } from './entradas.ts';
 import { registrarHistorial } from './historialPedido.ts';
+import { regalada } from './invitaciones.ts';
 import {
   insertarLinea,
   type LineaPedida,
@@ -188,21 +187,7 @@ function prepararLinea(db: Base, item: LineaPedida, datos: DatosPedido, avisos: 
     validarSin: vozPropia,
     avisos,
   });
-  const invitacion = leerInvitacion(item.invitacion);
-  if (!invitacion || origen !== 'tpv' || producto.precio_libre) return linea;
-  return {
-    ...linea,
-    precio_unitario: 0,
-    precio_original: linea.precio_unitario,
-    invitacion_tipo: invitacion,
-    invitacion_usuario_id: usuarioIdActual(),
-    invitacion_motivo: motivoActual(),
-  };
-}
-
-function leerInvitacion(valor: unknown): TipoInvitacion | null {
-  if (!valor) return null;
-  const tipo = TIPOS_INVITACION.find((conocido) => conocido === valor);
-  if (!tipo) throw fallo('tipo de invitación no válido', 400);
-  return tipo;
+  if (!item.invitacion) return linea;
+  const regalo = regalada(linea, item.invitacion);
+  return origen === 'tpv' && !producto.precio_libre ? regalo : linea;
 }

@@ -4,6 +4,7 @@ import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { precioYNotasDeLinea } from '../catalogo/precioLinea.ts';
+import { precioDeCarta } from './consumoPersonal.ts';
 import { numeroDe, textoOpcional, unidadesDe } from './entradas.ts';
 
 /** A line as a request brings it. */
@@ -45,6 +46,18 @@ export function valorarLinea(
     notas: notas?.trim() || null,
     detalle_json: detalle ? JSON.stringify(detalle) : null,
   };
+}
+
+/** Adds the units to a line of the order that says, costs and was worth the same; false when there is none. */
+export function sumarAIgual(db: Base, pedidoId: number, linea: LineaPorGuardar): boolean {
+  const { changes } = db.sql.run`UPDATE items_pedido SET cantidad = cantidad + ${linea.cantidad},
+      pendiente_cocina = pendiente_cocina + ${linea.pendiente_cocina ?? 0}
+    WHERE id = (SELECT id FROM items_pedido WHERE pedido_id = ${pedidoId} AND producto_id = ${linea.producto_id}
+      AND coalesce(precio_sin_dto, precio_unitario) = ${precioDeCarta(linea)}
+      AND invitacion_tipo IS ${linea.invitacion_tipo ?? null} AND precio_original IS ${linea.precio_original ?? null}
+      AND coalesce(notas, '') = ${linea.notas ?? ''}
+      ORDER BY id LIMIT 1)`;
+  return changes > 0;
 }
 
 export const insertarLinea = (db: Base, pedidoId: number, linea: LineaPorGuardar): number =>

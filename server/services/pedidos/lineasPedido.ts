@@ -7,10 +7,10 @@ import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { registrarLinea } from './anulacionesService.ts';
 import { exigirPedido, pedidoAbierto } from './cambiarPedido.ts';
 import { exigirDisponiblesEnCanal } from './canalesService.ts';
-import { precioDeCarta, recalcularTotal } from './consumoPersonal.ts';
+import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
 import { enteroDe, listaOpcional, textoRecortado } from './entradas.ts';
-import { insertarLinea, type LineaPedida, productoPedible, valorarLinea } from './lineaNueva.ts';
+import { insertarLinea, type LineaPedida, productoPedible, sumarAIgual, valorarLinea } from './lineaNueva.ts';
 import { anularLinea } from './lineasAnuladas.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
@@ -70,18 +70,9 @@ function anadir(
 function anadirLinea(db: Base, pedidoId: number, pedida: LineaPedida, canal: Canal | null): Anadido {
   const producto = productoPedible(db, pedida.producto_id);
   exigirDisponiblesEnCanal(db, canal, [producto.id]);
-  const linea = valorarLinea(db, producto, pedida);
-  const igual = db.sql.get<{ id: number }>`SELECT id FROM items_pedido
-    WHERE pedido_id = ${pedidoId} AND producto_id = ${producto.id} AND invitacion_tipo IS NULL
-      AND coalesce(precio_sin_dto, precio_unitario) = ${linea.precio_unitario}
-      AND coalesce(notas, '') = ${linea.notas ?? ''}
-    ORDER BY id LIMIT 1`;
-  if (igual) {
-    db.sql.run`UPDATE items_pedido SET cantidad = cantidad + ${linea.cantidad},
-      pendiente_cocina = pendiente_cocina + ${linea.cantidad} WHERE id = ${igual.id}`;
-  } else {
-    insertarLinea(db, pedidoId, { ...linea, pendiente_cocina: linea.cantidad });
-  }
+  const valorada = valorarLinea(db, producto, pedida);
+  const linea = { ...valorada, pendiente_cocina: valorada.cantidad };
+  if (!sumarAIgual(db, pedidoId, linea)) insertarLinea(db, pedidoId, linea);
   moverStockDeLinea(db, linea, -linea.cantidad);
   const { producto_id, cantidad, notas, detalle_json } = linea;
   return { producto_id, cantidad, notas, detalle_json };
@@ -139,21 +130,10 @@ export function actualizarNotaUnidad(
     exigirSinCobros(db, linea.pedido_id, 'separar unidades de una línea');
     if (nota === (linea.notas || null)) return;
     // An unprinted unit is the one that leaves, with its place in the kitchen's queue.
-    const pendiente = linea.pendiente_cocina > 0 ? 1 : 0;
-    const igual = db.sql.get<{ id: number }>`SELECT id FROM items_pedido
-      WHERE pedido_id = ${linea.pedido_id} AND producto_id = ${linea.producto_id} AND id <> ${linea.id}
-        AND coalesce(precio_sin_dto, precio_unitario) = ${precioDeCarta(linea)}
-        AND invitacion_tipo IS ${linea.invitacion_tipo} AND precio_original IS ${linea.precio_original}
-        AND coalesce(notas, '') = ${nota ?? ''}
-      ORDER BY id LIMIT 1`;
+    const pendiente_cocina = linea.pendiente_cocina > 0 ? 1 : 0;
+    const unidad = { ...linea, cantidad: 1, notas: nota, pendiente_cocina };
     db.sql.run`UPDATE items_pedido SET cantidad = cantidad - 1 WHERE id = ${linea.id}`;
-    if (igual) {
-      db.sql
-        .run`UPDATE items_pedido SET cantidad = cantidad + 1, pendiente_cocina = pendiente_cocina + ${pendiente}
-        WHERE id = ${igual.id}`;
-    } else {
-      insertarLinea(db, linea.pedido_id, { ...linea, cantidad: 1, notas: nota, pendiente_cocina: pendiente });
-    }
+    if (!sumarAIgual(db, linea.pedido_id, unidad)) insertarLinea(db, linea.pedido_id, unidad);
   });
 }
 

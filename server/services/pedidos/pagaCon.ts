@@ -3,6 +3,7 @@ import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { estadoCuenta } from '../caja/cuentaPedido.ts';
+import { exigirPedido } from './cambiarPedido.ts';
 
 export const MAX_PAGA_CON_CENTIMOS = 1_000_000;
 export const PAGA_CON_SOLO_A_DOMICILIO =
@@ -12,8 +13,7 @@ export const sinPagaCon = (euros: unknown): boolean => euros === undefined || eu
 
 /** Cents stored, or null when cleared: what the driver works the change out from. */
 export function guardarPagaCon(db: Base, pedidoId: number, euros: unknown): number | null {
-  const pedido = db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${pedidoId}`;
-  if (!pedido) throw fallo('pedido no encontrado', 404);
+  const pedido = exigirPedido(db, pedidoId);
   const centimos = sinPagaCon(euros) ? null : comprobarPagaCon(db, pedido, euros);
   if (centimos !== pedido.paga_con) {
     db.sql
