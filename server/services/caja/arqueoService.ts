@@ -1,6 +1,7 @@
 // The cash count by notes and coins. Face values are cents.
 import type { FilaDeRecuento, Recuento, RecuentoDetallado } from '../../../comun/tipos/caja.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { leerJson } from '../../utils/json.ts';
 import { numeroDe } from '../pedidos/entradas.ts';
 
 export const BILLETES = [10000, 5000, 2000, 1000, 500] as const;
@@ -70,7 +71,7 @@ export function detalleDeCierre({
 }: {
   recuento_json: string | null;
 }): RecuentoDetallado | null {
-  const recuento = leerRecuento(recuento_json);
+  const recuento = leerJson<Recuento>(recuento_json);
   if (!recuento) return null;
   const filas = (valores: readonly number[]): FilaDeRecuento[] =>
     valores.map((valor) => {
@@ -83,15 +84,6 @@ export function detalleDeCierre({
     totalBilletes: valorDe(BILLETES, recuento),
     totalMonedas: valorDe(MONEDAS, recuento),
   };
-}
-
-function leerRecuento(texto: string | null): Recuento | null {
-  if (!texto) return null;
-  try {
-    return JSON.parse(texto) as Recuento | null;
-  } catch {
-    return null;
-  }
 }
 
 const valorDe = (valores: readonly number[], recuento: Recuento): number =>

@@ -2,6 +2,7 @@
 import type { CobroPedido, CuentaDePedido, LineaCobrada } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { leerJson } from '../../utils/json.ts';
 
 export interface PedidoConCuenta {
   id: number;
@@ -75,14 +76,5 @@ const leerCobros = (db: Base, pedidoIds: number[]): CobroPedido[] =>
   db.sql.all<Omit<CobroPedido, 'lineas'>>`SELECT * FROM cobros_pedido
     WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidoIds)})) ORDER BY id`.map((cobro) => ({
     ...cobro,
-    lineas: leerDetalle(cobro.detalle_json),
+    lineas: leerJson<LineaCobrada[]>(cobro.detalle_json),
   }));
-
-function leerDetalle(texto: string | null): LineaCobrada[] | null {
-  if (!texto) return null;
-  try {
-    return JSON.parse(texto) as LineaCobrada[];
-  } catch {
-    return null;
-  }
-}

@@ -13,6 +13,7 @@ import {
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
+import { leerJson } from '../../utils/json.ts';
 import { detalleDeCierre } from './arqueoService.ts';
 import {
   cajaElegida,
@@ -124,7 +125,7 @@ export function deCierre(db: Base, id: unknown, secciones?: unknown): InformeCie
   const elegidas = leerSecciones(secciones);
   const caja = cierre.caja || PRINCIPAL;
   const foto =
-    leerFoto(cierre.informe_json) ??
+    leerJson<FotoDelPeriodo>(cierre.informe_json) ??
     fotoDelPeriodo(db, { desde: cierre.desde, hasta: cierre.hasta, caja, cobrado: cierre.ventas_total });
   const deVentas = elegidas.filter((seccion) => seccion !== 'arqueo' && foto[seccion]);
   return {
@@ -150,14 +151,6 @@ export function fotoDelPeriodo(
 ): FotoDelPeriodo {
   const { vendido, ...secciones } = partes(db, [{ desde, hasta, caja }], SECCIONES);
   return { v: 1, ...secciones, cobrado, vendido } as FotoDelPeriodo;
-}
-
-function leerFoto(texto: string | null): FotoDelPeriodo | null {
-  try {
-    return texto ? (JSON.parse(texto) as FotoDelPeriodo | null) : null;
-  } catch {
-    return null;
-  }
 }
 
 function leerSecciones(valor: unknown): Seccion[] {

@@ -10,6 +10,7 @@ import {
 } from '../../../comun/alergenos.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { leerJson } from '../../utils/json.ts';
 
 /** The recognised keys, in the official order; refuses a value that names none of the fourteen. */
 export function normalizarAlergenos(valor: unknown): ClaveAlergeno[] {
@@ -58,12 +59,8 @@ export function alergiasParaGuardar(valor: unknown): string | null {
 export function alergiasDePedido(pedido: { alergias?: unknown }): string[] {
   const { alergias } = pedido;
   if (Array.isArray(alergias)) return alergias as string[];
-  try {
-    const leidas: unknown = JSON.parse(String(alergias || '[]'));
-    return Array.isArray(leidas) ? (leidas as string[]) : [];
-  } catch {
-    return [];
-  }
+  const leidas = leerJson(String(alergias ?? ''));
+  return Array.isArray(leidas) ? (leidas as string[]) : [];
 }
 
 export interface AvisoAlergenos {

@@ -6,6 +6,7 @@ import {
   type RolSigue,
 } from '../../../comun/tipos/cocina.ts';
 import type { DatosDeProducto, TipoPedido } from '../../../comun/tipos/pedido.ts';
+import { leerJson } from '../../utils/json.ts';
 import { NOMBRE_PRODUCTO_COSTE_EXTRA, NOMBRE_PRODUCTO_ENVIO_WEB } from '../pedidos/productosInternos.ts';
 import { COCINAS } from './cocinasService.ts';
 
@@ -66,18 +67,13 @@ function rolSinPapel({ producto_en_sigue, cocina }: LineaDeComanda, tipo: TipoPe
 
 /** The family's roles; whatever is no role of a kitchen does not count. */
 export function leerSigueJson(texto: string | null): RolesDeFamilia {
-  if (!texto) return {};
-  try {
-    const leido = JSON.parse(texto) as Record<string, unknown> | null;
-    return Object.fromEntries(
-      COCINAS.flatMap((id) => {
-        const rol = ROLES_SIGUE.find((conocido) => conocido === leido?.[id]);
-        return rol ? [[id, rol]] : [];
-      }),
-    );
-  } catch {
-    return {};
-  }
+  const leido = leerJson<Record<string, unknown>>(texto);
+  return Object.fromEntries(
+    COCINAS.flatMap((id) => {
+      const rol = ROLES_SIGUE.find((conocido) => conocido === leido?.[id]);
+      return rol ? [[id, rol]] : [];
+    }),
+  );
 }
 
 /** A loose line: no kitchen prepares it, but its family asks to be shown on tickets. */

@@ -8,6 +8,7 @@ import type {
 import { sinClave } from '../../db/claveDePeticion.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { leerJson } from '../../utils/json.ts';
 import { porTurnos } from '../../utils/porTurnos.ts';
 import type { CopiaDePedido } from '../informes/auditoriaService.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
@@ -65,16 +66,8 @@ export interface LineaBorrada {
 }
 
 function leerLineasBorradas(texto: string): LineaBorrada[] {
-  const lineas = leerJson<unknown>(texto);
+  const lineas = leerJson(texto);
   return Array.isArray(lineas) ? (lineas as LineaBorrada[]) : [];
-}
-
-function leerJson<T>(texto: string | null): T | null {
-  try {
-    return JSON.parse(texto ?? 'null') as T;
-  } catch {
-    return null;
-  }
 }
 
 /** With everything it had, or from the summary alone when no full copy was kept. */

@@ -2,6 +2,7 @@
 import type { EstadoSupervisores, TipoPin } from '../../../comun/tipos/supervisores.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { leerJson } from '../../utils/json.ts';
 import { hashSecreto, validarPin, verificarSecreto } from './secretos.ts';
 
 export const TIPOS: readonly TipoPin[] = ['supervisor', 'invitaciones', 'facturas'];
@@ -136,12 +137,8 @@ export function restablecerDesdeMaster(db: Base, orden: unknown, ahora = Date.no
 }
 
 function reseteosAplicados(db: Base): unknown[] {
-  try {
-    const ids: unknown = JSON.parse(leer(db, 'reseteos_aplicados') ?? '[]');
-    return Array.isArray(ids) ? ids : [];
-  } catch {
-    return [];
-  }
+  const ids = leerJson(leer(db, 'reseteos_aplicados'));
+  return Array.isArray(ids) ? ids : [];
 }
 
 function exigirSecundario(tipo: unknown): TipoPin {
