@@ -10,8 +10,7 @@ export function limitePorMinuto(maximo: number, mensaje: string): RequestHandler
   const deCadaServidor = new WeakMap<Application, Map<string, number[]>>();
   return (req, _res, next) => {
     const ahora = Date.now();
-    const intentos = deCadaServidor.get(req.app) ?? new Map<string, number[]>();
-    deCadaServidor.set(req.app, intentos);
+    const intentos = deCadaServidor.getOrInsertComputed(req.app, () => new Map());
     for (const [ip, instantes] of intentos) {
       const recientes = instantes.filter((instante) => ahora - instante < UN_MINUTO_MS);
       if (recientes.length) intentos.set(ip, recientes);

@@ -6,8 +6,7 @@ const filas = new WeakMap<Base, Map<string, Promise<unknown>>>();
 
 /** Starts at once when nobody is before it; a failed attempt does not stop the next one. */
 export function enFila<T>(db: Base, clave: string, trabajo: () => Promise<T>): Promise<T> {
-  const fila = filas.get(db) ?? new Map<string, Promise<unknown>>();
-  filas.set(db, fila);
+  const fila = filas.getOrInsertComputed(db, () => new Map());
   const anterior = fila.get(clave);
   const turno = anterior ? anterior.then(trabajo, trabajo) : trabajo();
   fila.set(clave, turno);

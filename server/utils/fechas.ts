@@ -12,8 +12,11 @@ export const ymdLocal = (fecha: Date): string =>
 
 export const hoyYMD = (): string => ymdLocal(new Date());
 
+/** The same instant in ISO 8601 with a trailing Z, as clock-ins, the stock and the central server write it. */
+export const isoDeUtc = (instante: string): string => `${instante.replace(' ', 'T')}Z`;
+
 /** The moment of an instant text of the base. */
-export const fechaDeUtc = (instante: string): Date => new Date(`${instante.replace(' ', 'T')}Z`);
+export const fechaDeUtc = (instante: string): Date => new Date(isoDeUtc(instante));
 
 export const ymdLocalDeUtc = (instante: string): string => ymdLocal(fechaDeUtc(instante));
 

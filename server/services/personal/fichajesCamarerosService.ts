@@ -46,7 +46,7 @@ export function ficharConCodigo(
   { codigo, tipo, equipo }: PeticionConCodigo,
   ahora = Date.now(),
 ): ResultadoDeFichaje {
-  const intentos = intentosDe(db);
+  const intentos = intentosDe.getOrInsertComputed(db, () => new Map());
   const origen = equipo || 'principal';
   const bloqueo = intentos.get(origen)?.hasta ?? 0;
   if (bloqueo > ahora) throw bloqueado(bloqueo - ahora);
@@ -173,13 +173,7 @@ function salDe(db: Base): string {
 }
 
 /** Wrong codes of each device, whoever was meant; a restart forgets them. */
-const intentosPorBase = new WeakMap<Base, Map<string, Intento>>();
-
-function intentosDe(db: Base): Map<string, Intento> {
-  const intentos = intentosPorBase.get(db) ?? new Map<string, Intento>();
-  intentosPorBase.set(db, intentos);
-  return intentos;
-}
+const intentosDe = new WeakMap<Base, Map<string, Intento>>();
 
 function anotarFallo(intentos: Map<string, Intento>, origen: string, ahora: number): Error {
   const fallos = (intentos.get(origen)?.fallos ?? 0) + 1;

@@ -1,9 +1,9 @@
 // What both kinds of clock-in share. The law asks to keep these records for four years: nothing changes them.
 import type { Base } from '../../db/sqlite.ts';
-import { ymdLocal } from '../../utils/fechas.ts';
+import { isoDeUtc, textoUtc, ymdLocal } from '../../utils/fechas.ts';
 
 /** UTC to the second with a trailing Z, so that the order of the texts is that of time. */
-export const instante = (ms: number): string => `${new Date(ms).toISOString().slice(0, 19)}Z`;
+export const instante = (ms: number): string => isoDeUtc(textoUtc(new Date(ms)));
 
 /** `<prefijo>-YYYYMMDD-NNNN`, counted for each local day. Call it in the transaction that inserts. */
 export function siguienteId(

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto';
 import type { Server as ServidorIo } from 'socket.io';
 import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { isoDeUtc } from '../../utils/fechas.ts';
 import { revocar } from './terminalesService.ts';
 
 type Canal = ServidorIo | null | undefined;
@@ -43,19 +44,14 @@ export interface UsoDeTerminal {
 /** What the central server already knows, until this process ends. */
 const enviados = new WeakMap<Base, Map<string, string>>();
 
-const enviadosDe = (db: Base): Map<string, string> => {
-  const usos = enviados.get(db) ?? new Map<string, string>();
-  enviados.set(db, usos);
-  return usos;
-};
-
 export const usoParaHeartbeat = (db: Base): UsoDeTerminal[] =>
   db.sql.all<{ id: string; visto: string }>`SELECT master_id AS id, ultimo_visto AS visto FROM terminales
     WHERE estado = 'activo' AND master_id IS NOT NULL AND ultimo_visto IS NOT NULL`
-    .map(({ id, visto }) => ({ id, ultimo_uso: `${visto.replace(' ', 'T')}Z` }))
-    .filter(({ id, ultimo_uso }) => enviadosDe(db).get(id) !== ultimo_uso);
+    .map(({ id, visto }) => ({ id, ultimo_uso: isoDeUtc(visto) }))
+    .filter(({ id, ultimo_uso }) => enviados.get(db)?.get(id) !== ultimo_uso);
 
 /** After an accepted heartbeat, with the entries that it carried. */
 export function usoEnviadoOk(db: Base, usos: readonly UsoDeTerminal[]): void {
-  for (const { id, ultimo_uso } of usos) enviadosDe(db).set(id, ultimo_uso);
+  const conocidos = enviados.getOrInsertComputed(db, () => new Map());
+  for (const { id, ultimo_uso } of usos) conocidos.set(id, ultimo_uso);
 }
