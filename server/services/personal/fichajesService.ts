@@ -3,6 +3,7 @@ import type {
   EstadoDeTrabajo,
   EstadoFichaje,
   Fichaje,
+  FichajeCamarero,
   TipoFichaje,
   UsuarioQueFicha,
 } from '../../../comun/tipos/fichaje.ts';
@@ -37,7 +38,6 @@ const ESTADOS: Record<EstadoDeTrabajo, { acciones: TipoFichaje[]; situacion: str
 };
 
 interface FilaFichaje {
-  seq: number;
   id: string;
   usuario_id: number;
   usuario_nombre: string;
@@ -45,8 +45,10 @@ interface FilaFichaje {
   fecha_hora: string;
   terminal: string | null;
   origen: string;
-  gseq: number | null;
+  gseq: number;
 }
+
+type FilaDeCamarero = FichajeCamarero & { gseq: number };
 
 interface Ultimo {
   tipo: TipoFichaje | null;
@@ -152,31 +154,24 @@ function noPermitido(tipo: TipoFichaje, estado: EstadoDeTrabajo): Error {
 
 const forma = (fila: FilaFichaje): Fichaje => ({
   id: fila.id,
-  seq: fila.gseq ?? fila.seq,
+  seq: fila.gseq,
   empleado_id: `u${fila.usuario_id}`,
   empleado_nombre: fila.usuario_nombre,
   tipo: fila.tipo,
   fecha_hora: fila.fecha_hora,
   ...(fila.terminal ? { terminal: fila.terminal } : {}),
-  ...(fila.origen ? { origen: fila.origen } : {}),
+  origen: fila.origen,
 });
-
-interface FilaDeCamarero extends Omit<FilaFichaje, 'usuario_id' | 'usuario_nombre' | 'terminal' | 'origen'> {
-  camarero_id: number;
-  camarero_nombre: string;
-  equipo: string | null;
-  metodo: string;
-}
 
 const formaCamarero = (fila: FilaDeCamarero, nombres: Map<string, string>): Fichaje => ({
   id: fila.id,
-  seq: fila.gseq ?? fila.seq,
+  seq: fila.gseq,
   empleado_id: `c${fila.camarero_id}`,
   empleado_nombre: fila.camarero_nombre,
   tipo: fila.tipo,
   fecha_hora: fila.fecha_hora,
   ...(fila.equipo ? { terminal: nombres.get(fila.equipo) ?? fila.equipo } : {}),
-  origen: fila.metodo || 'codigo',
+  origen: fila.metodo,
 });
 
 function leerInstante(valor: unknown, horaDelDia: string): string | null {
