@@ -34,7 +34,8 @@ export const TIPOS_INVITACION = ['invitacion', 'consumo_personal'] as const;
 export type TipoInvitacion = (typeof TIPOS_INVITACION)[number];
 
 export type EstadoPago = 'pendiente' | 'pagado' | 'fallido';
-export type MetodoPago = 'efectivo' | 'tarjeta';
+export const METODOS_PAGO = ['efectivo', 'tarjeta'] as const;
+export type MetodoPago = (typeof METODOS_PAGO)[number];
 export type EstadoEnvio = 'pendiente' | 'enviado' | 'error';
 
 /** The order's own row. */

@@ -30,7 +30,7 @@ import {
   listarTablero,
 } from '../services/pedidos/listasPedidos.ts';
 import { intentarNotificar } from '../services/pedidos/notificacionesService.ts';
-import { canalDeOrigen, datosDeCliente, origenDeCliente } from '../services/pedidos/origenesService.ts';
+import { datosDeCliente, origenDeCliente } from '../services/pedidos/origenesService.ts';
 import {
   listarBorrados,
   restaurarPedidoBorrado,
@@ -113,7 +113,7 @@ pedidosRouter.get('/:id', (req, res) => {
 pedidosRouter.post('/', async (req, res) => {
   const db = baseDe(req);
   const origen = origenDeCliente(req.body?.origen);
-  const canal = origen === 'kiosko' ? 'kiosco' : canalDePeticion(req, canalDeOrigen(origen) ?? 'barra');
+  const canal = origen === 'kiosko' ? 'kiosco' : canalDePeticion(req, 'barra');
   await exigirPinesDeRegalos(req);
   const pedido = createPedido(db, datosDeCliente(req.body ?? {}, { origen, canal }));
   ioDe(req).emit('pedido:nuevo', pedido);

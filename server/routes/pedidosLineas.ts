@@ -36,7 +36,7 @@ pedidosLineasRouter.post('/comprobar-pin-consumo', async (req, res) => {
 
 pedidosLineasRouter.post('/:id/items', (req, res) => {
   const linea = { ...req.body, canal: canalDePeticion(req, 'barra') };
-  const { pedido } = agregarItem(baseDe(req), idDe(req), linea);
+  const pedido = agregarItem(baseDe(req), idDe(req), linea);
   responderPedido(req, res, pedido, 201);
   imprimirAnadido(req, pedido);
 });
@@ -44,9 +44,9 @@ pedidosLineasRouter.post('/:id/items', (req, res) => {
 pedidosLineasRouter.post('/:id/anadir', (req, res) => {
   const { items, extras } = req.body ?? {};
   const canal = canalDePeticion(req, 'barra');
-  const { pedido, anadidos } = anadirALaCuenta(baseDe(req), idDe(req), { items, extras, canal });
+  const pedido = anadirALaCuenta(baseDe(req), idDe(req), { items, extras, canal });
   responderPedido(req, res, pedido, 201);
-  if (anadidos.length) imprimirAnadido(req, pedido);
+  if (items?.length) imprimirAnadido(req, pedido);
 });
 
 /** Open accounts and waiters' orders print what was added at once; the others wait for «Listo». */

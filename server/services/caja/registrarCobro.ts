@@ -1,11 +1,12 @@
 // Collecting a part of an order. What it costs is worked out here, never taken from a screen.
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
-import type {
-  CobroPedido,
-  EstadoPago,
-  EstadoPedido,
-  LineaCobrada,
-  MetodoPago,
+import {
+  type CobroPedido,
+  type EstadoPago,
+  type EstadoPedido,
+  type LineaCobrada,
+  METODOS_PAGO,
+  type MetodoPago,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -14,7 +15,6 @@ import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 import { estadoCuenta } from './cuentaPedido.ts';
 import { origenDeCobro } from './equiposService.ts';
 
-export const METODOS: readonly MetodoPago[] = ['efectivo', 'tarjeta'];
 const MAX_COMENSAL = 60;
 
 /** A part as it is asked for: by lines when there are any, else a free amount. Straight from the body. */
@@ -51,7 +51,7 @@ export function registrarCobro(db: Base, pedidoId: number, datos: DatosDeCobro):
   const { origen = 'manual', pagoId = null, fuente = null, masterPagoId = null } = datos;
   return transaccion(db, () => {
     const pedido = pedidoCobrable(db, pedidoId);
-    const metodo = METODOS.find((conocido) => conocido === datos.metodo);
+    const metodo = METODOS_PAGO.find((conocido) => conocido === datos.metodo);
     if (!metodo) throw fallo('La forma de pago debe ser efectivo o tarjeta', 400);
     const { pendiente } = estadoCuenta(db, pedido);
     const anterior = cobroYaAnotado(db, pagoId, masterPagoId);

@@ -1,5 +1,7 @@
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import {
+  METODOS_PAGO,
+  type MetodoPago,
   type OrigenPedido,
   type PedidoCompleto,
   TIPOS_PEDIDO,
@@ -149,8 +151,8 @@ function leerEvento(valor: unknown): 'cumpleanos' | null {
 const nombreDeCuenta = (valor: unknown): string | null =>
   textoOpcional(valor, 'evento_nombre')?.trim().slice(0, 80) || null;
 
-const metodoPrevisto = (valor: unknown): string | null =>
-  valor === 'efectivo' || valor === 'tarjeta' ? valor : null;
+const metodoPrevisto = (valor: unknown): MetodoPago | null =>
+  METODOS_PAGO.find((conocido) => conocido === valor) ?? null;
 
 const seRetiene = (origen: OrigenPedido): boolean => origen !== 'retell' && origen !== 'web';
 

@@ -5,7 +5,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { registrarLinea } from './anulacionesService.ts';
-import { exigirPedido, pedidoAbierto } from './cambiarPedido.ts';
+import { cambiarPedido, pedidoAbierto } from './cambiarPedido.ts';
 import { exigirDisponiblesEnCanal } from './canalesService.ts';
 import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
@@ -15,26 +15,19 @@ import { anularLinea } from './lineasAnuladas.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 
-/** What a call added, for whoever prints just that. */
-export type Anadido = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'notas' | 'detalle_json'>;
-
 /** The order's state and payment do not matter: what is due grows. */
-export function agregarItem(
+export const agregarItem = (
   db: Base,
   pedidoId: number,
   { canal = null, ...linea }: LineaPedida & { canal?: Canal | null },
-): { pedido: PedidoCompleto; anadido: Anadido } {
-  const { id } = exigirPedido(db, pedidoId);
-  const { pedido, anadidos } = anadir(db, id, { lineas: [linea], canal });
-  return { pedido, anadido: anadidos[0] as Anadido };
-}
+): PedidoCompleto => anadir(db, pedidoId, { lineas: [linea], canal });
 
 /** Several products and extra costs at once, or none of them. */
 export function anadirALaCuenta(
   db: Base,
   pedidoId: number,
   { items, extras, canal = null }: { items?: unknown; extras?: unknown; canal?: Canal | null },
-): { pedido: PedidoCompleto; anadidos: Anadido[] } {
+): PedidoCompleto {
   const { id } = pedidoAbierto(db, pedidoId, 'añadir productos');
   const costes = normalizarExtras(extras);
   const lineas = listaOpcional(items, 'items') as LineaPedida[];
@@ -45,7 +38,7 @@ export function anadirALaCuenta(
 export function agregarCosteExtra(db: Base, pedidoId: number, coste: unknown): PedidoCompleto {
   const costes = normalizarExtras([coste]);
   const { id } = pedidoAbierto(db, pedidoId, 'añadir un coste extra');
-  return anadir(db, id, { costes }).pedido;
+  return anadir(db, id, { costes });
 }
 
 function anadir(
@@ -56,26 +49,21 @@ function anadir(
     costes = [],
     canal = null,
   }: { lineas?: LineaPedida[]; costes?: CosteExtra[]; canal?: Canal | null },
-): { pedido: PedidoCompleto; anadidos: Anadido[] } {
-  const anadidos: Anadido[] = [];
-  transaccion(db, () => {
-    for (const linea of lineas) anadidos.push(anadirLinea(db, pedidoId, linea ?? {}, canal));
-    for (const coste of costes) insertarCosteExtra(db, pedidoId, coste);
-    recalcularTotal(db, pedidoId);
-    return pedidoId;
+): PedidoCompleto {
+  return cambiarPedido(db, pedidoId, ({ id }) => {
+    for (const linea of lineas) anadirLinea(db, id, linea ?? {}, canal);
+    for (const coste of costes) insertarCosteExtra(db, id, coste);
+    recalcularTotal(db, id);
   });
-  return { pedido: getPedidoCompleto(db, pedidoId) as PedidoCompleto, anadidos };
 }
 
-function anadirLinea(db: Base, pedidoId: number, pedida: LineaPedida, canal: Canal | null): Anadido {
+function anadirLinea(db: Base, pedidoId: number, pedida: LineaPedida, canal: Canal | null): void {
   const producto = productoPedible(db, pedida.producto_id);
   exigirDisponiblesEnCanal(db, canal, [producto.id]);
   const valorada = valorarLinea(db, producto, pedida);
   const linea = { ...valorada, pendiente_cocina: valorada.cantidad };
   if (!sumarAIgual(db, pedidoId, linea)) insertarLinea(db, pedidoId, linea);
   moverStockDeLinea(db, linea, -linea.cantidad);
-  const { producto_id, cantidad, notas, detalle_json } = linea;
-  return { producto_id, cantidad, notas, detalle_json };
 }
 
 /** 0 or less takes the line off. */

@@ -1,5 +1,4 @@
 import type { Canal } from '../../../comun/tipos/canales.ts';
-import type { OrigenPedido } from '../../../comun/tipos/pedido.ts';
 import type { DatosPedido } from './crearPedido.ts';
 
 type OrigenDeCliente = 'tpv' | 'kiosko' | 'camarero';
@@ -11,10 +10,6 @@ export function origenDeCliente(valor: unknown): OrigenDeCliente {
     .toLowerCase();
   return origen === 'kiosko' || origen === 'camarero' ? origen : 'tpv';
 }
-
-/** Channel whose menu an origin orders from, when it has one of its own. */
-export const canalDeOrigen = (origen: OrigenPedido): 'kiosco' | 'barra' | null =>
-  origen === 'kiosko' ? 'kiosco' : origen === 'camarero' ? 'barra' : null;
 
 /** An order as a client may ask for it: what only the intakes decide never comes from a request. */
 export function datosDeCliente(
