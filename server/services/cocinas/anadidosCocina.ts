@@ -2,15 +2,12 @@
 // no print row: a failure is announced to the screen that asked, and nobody tries again.
 import type { Server as ServidorIo } from 'socket.io';
 import type { AnadidoNoImpreso, Cocina, ErrorDeImpresion, IdCocina } from '../../../comun/tipos/cocina.ts';
-import type { DatosDeProducto, FilaLinea, PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
-import { type Base, lista } from '../../db/sqlite.ts';
-import { crearPartesDeExtras } from '../catalogo/extrasService.ts';
+import type { LineaPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
 import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
-import { datosDeProductos } from '../pedidos/datosDeProductos.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
-import { cocinaDeItem } from './cocinasDePedido.ts';
 import { COCINAS, getCocinas } from './cocinasService.ts';
 import { construirComandaCocina, type LineaImpresa, type PedidoDeComanda } from './comandaCocina.ts';
 import {
@@ -22,75 +19,64 @@ import {
 } from './impresionCocinas.ts';
 import { cocinasParaDetallar, esInterna, restoDeComanda, seDetallaEn } from './sigue.ts';
 
-/** `cantidad`: the units to print. */
-export type LineaAnadida = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'notas'> & {
-  detalle_json?: string | null;
-};
-
 interface OpcionesDeAnadido {
   /** No ticket for the bar, and each kitchen gets only what is its own. */
   soloCocinas?: boolean;
   titulo?: string;
 }
 
-/** Prints the units that no kitchen has on paper yet. Two calls at once never print the same ones. */
+/** Prints the units that no kitchen has on paper yet, once however often it is called; tells of how many lines. */
 export async function imprimirPendientes(
   db: Base,
   io: ServidorIo,
   pedidoId: number,
   { soloCocinas = true, titulo = 'AÑADIDO' }: OpcionesDeAnadido = {},
-): Promise<{ errores: ErrorDeImpresion[]; lineas: number }> {
-  const lineas = db.sql.all<LineaAnadida>`
-    SELECT producto_id, pendiente_cocina AS cantidad, notas, detalle_json FROM items_pedido
-    WHERE pedido_id = (SELECT id FROM pedidos WHERE id = ${pedidoId} AND cocina_retenida = 0)
-      AND pendiente_cocina > 0 ORDER BY id`;
-  if (!lineas.length) return { errores: [], lineas: 0 };
+): Promise<number> {
+  const pedido = getPedidoCompleto(db, pedidoId);
+  const pendientes = pedido?.items.filter(({ pendiente_cocina }) => pendiente_cocina > 0) ?? [];
+  if (!pedido || pedido.cocina_retenida || !pendientes.length) return 0;
   db.sql.run`UPDATE items_pedido SET pendiente_cocina = 0
     WHERE pedido_id = ${pedidoId} AND pendiente_cocina > 0`;
-  const { errores } = await imprimirAnadidos(db, io, pedidoId, lineas, { soloCocinas, titulo });
-  return { errores, lineas: lineas.length };
+  const items = pendientes.filter((linea) => !esInterna(linea)).map(soloLoAnadido);
+  if (items.length) {
+    const parcial = { ...pedido, items, items_anulados: [] };
+    await imprimirAnadidos(db, io, parcial, soloCocinas, { titulo, fecha: new Date() });
+  }
+  return pendientes.length;
 }
 
-export async function imprimirAnadidos(
+/** With the kitchen of its own alone: nothing is lent, so an added drink stays at the bar. */
+const soloLoAnadido = (linea: LineaPedido): LineaImpresa => ({
+  ...linea,
+  cantidad: linea.pendiente_cocina,
+  cocina: linea.producto_cocina,
+  cocina_prestada: false,
+});
+
+async function imprimirAnadidos(
   db: Base,
   io: ServidorIo,
-  pedidoId: number,
-  anadidas: readonly LineaAnadida[],
-  { soloCocinas = false, titulo = 'AÑADIDO A LA CUENTA' }: OpcionesDeAnadido = {},
-): Promise<{ errores: ErrorDeImpresion[] }> {
-  const pedido = getPedidoCompleto(db, pedidoId);
-  const items = completarLineas(db, anadidas).filter((linea) => !esInterna(linea));
-  if (!pedido || pedido.cocina_retenida || !items.length) return { errores: [] };
-  const parcial: PedidoDeComanda = { ...pedido, items, items_anulados: [] };
-  const opciones = { titulo, fecha: new Date() };
-  const deCocina = repartir(items, pedido.tipo, soloCocinas);
+  pedido: PedidoDeComanda,
+  soloCocinas: boolean,
+  opciones: { titulo: string; fecha: Date },
+): Promise<void> {
+  const deCocina = repartir(pedido.items, pedido.tipo, soloCocinas);
   // A kitchen that still lacks the order itself gets it whole, with these lines in it.
   const sinPedido: IdCocina[] = [];
   const errores = await Promise.all([
-    ...(soloCocinas ? [] : [imprimirEnBarra(db, io, parcial, opciones)]),
+    ...(soloCocinas ? [] : [imprimirEnBarra(db, io, pedido, opciones)]),
     ...cocinasConImpresora(db, [...deCocina.keys()]).map((cocina) =>
       recogerError(cocina.nombre, cocina.impresora, () =>
-        enTurno(db, pedidoId, cocina.id, async () => {
-          const suyas = { ...parcial, items: deCocina.get(cocina.id) ?? [] };
-          if (debeComanda(db, pedidoId, cocina.id)) sinPedido.push(cocina.id);
+        enTurno(db, pedido.id, cocina.id, async () => {
+          const suyas = { ...pedido, items: deCocina.get(cocina.id) ?? [] };
+          if (debeComanda(db, pedido.id, cocina.id)) sinPedido.push(cocina.id);
           else await imprimirEnCocina(db, io, cocina, suyas, opciones);
         }),
       ),
     ),
   ]);
-  if (sinPedido.length) await intentarImprimirCocinas(db, io, pedidoId, { cocinas: sinPedido });
-  return { errores: anunciar(io, pedidoId, errores.flat()) };
-}
-
-/** With the kitchen of each line alone: nothing is lent, so an added drink stays at the bar. */
-function completarLineas(db: Base, anadidas: readonly LineaAnadida[]): LineaImpresa[] {
-  const ids = [...new Set(anadidas.map(({ producto_id }) => producto_id))];
-  const productos = datosDeProductos(db, ids);
-  const partesDeExtras = crearPartesDeExtras(db, ids);
-  return anadidas.map((anadida) => {
-    const linea = { ...anadida, ...(productos.get(anadida.producto_id) as DatosDeProducto) };
-    return { ...linea, cocina: cocinaDeItem(linea), partes_extra: partesDeExtras(anadida) };
-  });
+  if (sinPedido.length) await intentarImprimirCocinas(db, io, pedido.id, { cocinas: sinPedido });
+  anunciar(io, pedido.id, errores.flat());
 }
 
 /** The lines on the ticket of each kitchen that prints. */
@@ -135,20 +121,17 @@ async function imprimirEnBarra(
   });
 }
 
-/** Corrects, in the kitchens that already have the order on paper, what was voided since. */
-export async function imprimirAnulaciones(
-  db: Base,
-  io: ServidorIo,
-  pedidoId: number,
-): Promise<{ errores: ErrorDeImpresion[]; lineas: number }> {
-  const anuladas = db.sql.all<{ id: number }>`SELECT id FROM items_anulados
-    WHERE pedido_id = (SELECT id FROM pedidos WHERE id = ${pedidoId} AND cocina_retenida = 0) AND impreso = 0`;
-  const ids = anuladas.map(({ id }) => id);
-  const pedido = ids.length ? getPedidoCompleto(db, pedidoId) : null;
-  if (!pedido) return { errores: [], lineas: 0 };
-  db.sql.run`UPDATE items_anulados SET impreso = 1 WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;
+/** Corrects, in the kitchens that already have the order on paper, what was voided since; tells how many lines. */
+export async function imprimirAnulaciones(db: Base, io: ServidorIo, pedidoId: number): Promise<number> {
+  const pedido = getPedidoCompleto(db, pedidoId);
+  const anuladas = pedido?.items_anulados.filter(({ impreso }) => !impreso) ?? [];
+  if (!pedido || pedido.cocina_retenida || !anuladas.length) return 0;
+  db.sql.run`UPDATE items_anulados SET impreso = 1 WHERE pedido_id = ${pedidoId}`;
+  const afectadas = COCINAS.filter((id) =>
+    anuladas.some((linea) => linea.cocina === id || seDetallaEn(linea, id)),
+  );
   const errores = await Promise.all(
-    cocinasConImpresora(db, cocinasAfectadas(pedido, ids)).map((cocina) =>
+    cocinasConImpresora(db, afectadas).map((cocina) =>
       recogerError(cocina.nombre, cocina.impresora, () =>
         enTurno(db, pedidoId, cocina.id, async () => {
           if (!yaImpresa(db, pedidoId, cocina.id)) return;
@@ -157,13 +140,9 @@ export async function imprimirAnulaciones(
       ),
     ),
   );
-  return { errores: anunciar(io, pedidoId, errores.flat()), lineas: ids.length };
+  anunciar(io, pedidoId, errores.flat());
+  return anuladas.length;
 }
-
-const cocinasAfectadas = ({ items_anulados }: PedidoCompleto, anuladas: number[]): IdCocina[] => {
-  const lineas = items_anulados.filter(({ id }) => anuladas.includes(id));
-  return COCINAS.filter((id) => lineas.some((linea) => linea.cocina === id || seDetallaEn(linea, id)));
-};
 
 const cocinasConImpresora = (db: Base, ids: IdCocina[]): Cocina[] =>
   getCocinas(db).filter(({ id, impresora }) => impresora && ids.includes(id));
@@ -181,8 +160,7 @@ async function recogerError(
   }
 }
 
-function anunciar(io: ServidorIo, pedidoId: number, errores: ErrorDeImpresion[]): ErrorDeImpresion[] {
+function anunciar(io: ServidorIo, pedidoId: number, errores: ErrorDeImpresion[]): void {
   const aviso: AnadidoNoImpreso = { pedido_id: pedidoId, errores, equipo: equipoActual() };
   if (errores.length) io.emit('impresion:anadido_error', aviso);
-  return errores;
 }

@@ -1,17 +1,19 @@
 // Which kitchen prepares each line of an order, and which kitchens get a ticket for it.
-
 import { clave } from '../../../comun/nombres.ts';
 import type { Cocina } from '../../../comun/tipos/cocina.ts';
 import type { DatosDeProducto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { datosDeProductos } from '../pedidos/datosDeProductos.ts';
-import { NOMBRE_PRODUCTO_VOZ as PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
+import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { getCocinas } from './cocinasService.ts';
 import { cocinasParaDetallar, esInterna, type LineaDeComanda, tienePapeles } from './sigue.ts';
 
-type Linea = DatosDeProducto & { notas: string | null };
-type LineaConCocina = Linea & { cocina: number | null; cocina_prestada?: boolean };
+type LineaConCocina = DatosDeProducto & {
+  notas: string | null;
+  cocina: number | null;
+  cocina_prestada?: boolean;
+};
 
 /** A dish that the free text of a phone order may name. */
 interface CandidataDeVoz {
@@ -31,8 +33,10 @@ export function adjuntarCocinas(
   for (const pedido of pedidos) {
     const { tipo, items } = pedido;
     for (const linea of items) {
-      if (esDeVoz(linea)) candidatas ??= productosConCocina(db);
-      linea.cocina = cocinaDeItem(linea, candidatas);
+      if (esDeVoz(linea)) {
+        candidatas ??= productosConCocina(db);
+        linea.cocina = cocinaNombrada(linea, candidatas);
+      } else linea.cocina = linea.producto_cocina;
     }
     const cocinas = new Set(items.flatMap((linea) => (esInterna(linea) ? [] : (linea.cocina ?? []))));
     const sueltas = tipo === 'mesa' ? [] : items.filter(sePresta);
@@ -53,18 +57,17 @@ export function adjuntarCocinas(
 const sePresta = (linea: LineaDeComanda): boolean =>
   linea.cocina === null && !linea.producto_sin_cocina && !esInterna(linea) && !tienePapeles(linea);
 
-/** The line's own kitchen. The free text of a phone order goes to the kitchen of the first dish it names. */
-export function cocinaDeItem(linea: Linea, candidatas: readonly CandidataDeVoz[] = []): number | null {
-  if (!esDeVoz(linea)) return linea.producto_cocina;
-  const texto = clave(linea.notas);
+const esDeVoz = ({ producto_cocina, producto_nombre }: DatosDeProducto): boolean =>
+  producto_cocina === null && producto_nombre === NOMBRE_PRODUCTO_VOZ;
+
+/** The free text of a phone order goes to the kitchen of the first dish it names. */
+function cocinaNombrada({ notas }: LineaConCocina, candidatas: readonly CandidataDeVoz[]): number | null {
+  const texto = clave(notas);
   return candidatas.find(({ norm }) => texto.includes(norm))?.cocina ?? null;
 }
 
-const esDeVoz = ({ producto_cocina, producto_nombre }: Linea): boolean =>
-  producto_cocina === null && producto_nombre === PRODUCTO_VOZ;
-
 /** Longest names first, so that a dish wins over another one whose name it contains. */
-export function productosConCocina(db: Base): CandidataDeVoz[] {
+function productosConCocina(db: Base): CandidataDeVoz[] {
   const ids = db.sql.all<{ id: number }>`SELECT id FROM productos WHERE eliminado = 0 ORDER BY id`;
   const productos = datosDeProductos(
     db,
@@ -74,7 +77,9 @@ export function productosConCocina(db: Base): CandidataDeVoz[] {
     .flatMap(({ id }) => {
       const { producto_nombre = '', producto_cocina = null } = productos.get(id) ?? {};
       const norm = clave(producto_nombre);
-      return producto_cocina === null || norm.length < MIN_NOMBRE_DE_VOZ || producto_nombre === PRODUCTO_VOZ
+      return producto_cocina === null ||
+        norm.length < MIN_NOMBRE_DE_VOZ ||
+        producto_nombre === NOMBRE_PRODUCTO_VOZ
         ? []
         : [{ norm, cocina: producto_cocina }];
     })
