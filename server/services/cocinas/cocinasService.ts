@@ -2,7 +2,7 @@
 import type { Cocina, IdCocina } from '../../../comun/tipos/cocina.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { idDeTerminal } from '../caja/equiposService.ts';
+import { idDeTerminal, PRINCIPAL } from '../caja/equiposService.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 import { leerTerminal } from '../red/terminalesService.ts';
 
@@ -18,7 +18,7 @@ function leerCocina(db: Base, id: IdCocina): Cocina {
     id,
     nombre: leer('nombre') || `Cocina ${id}`,
     impresora: leer('impresora'),
-    equipo: leer('equipo') || 'principal',
+    equipo: leer('equipo') || PRINCIPAL,
   };
 }
 
@@ -47,7 +47,7 @@ export function exigirCocina(valor: unknown): IdCocina {
 const recortar = (valor: unknown): string => String(valor ?? '').trim();
 
 function equipoParaGuardar(db: Base, equipo: string): string {
-  if (!equipo || equipo === 'principal') return '';
+  if (!equipo || equipo === PRINCIPAL) return '';
   const id = idDeTerminal(equipo);
   if (!id || !leerTerminal(db, id)) throw fallo('Ese equipo no existe', 400);
   return `t${id}`;

@@ -1,11 +1,11 @@
 // The kitchen ticket: what one kitchen has to prepare for an order. It shows no prices and no phone number.
 import { textoAlergias } from '../../../comun/alergenos.ts';
 import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import { fechaDeUtc, ymdLocal } from '../../utils/fechas.ts';
+import { fechaDeUtc } from '../../utils/fechas.ts';
 import { alergiasDePedido } from '../catalogo/alergenosService.ts';
+import { diaYHora, formatearModificaciones, tipoPedido } from '../impresion/datosDeTicket.ts';
 import * as escpos from '../impresion/escpos.ts';
-import { formatearModificaciones, tipoPedido } from '../impresion/plantillaTicket.ts';
-import { NOMBRE_PRODUCTO_VOZ as PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
+import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { modificacionesDeCocina } from './modificacionesCocina.ts';
 import { esInterna, type LineaDeComanda, restoDeComanda, rolEnSigue, sinCocinaConAjustes } from './sigue.ts';
 
@@ -111,8 +111,6 @@ function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha 
   const { numero_dia, id, avisador, cliente, direccion, created_at } = pedido;
   const local = nombreLocal?.trim().toUpperCase();
   const tipo = tipoPedido(pedido);
-  const momento = fecha ?? fechaDeUtc(created_at);
-  const dia = ymdLocal(momento).split('-').reverse().join('/');
   const destino = [cliente?.nombre, direccion].flatMap((dato) => escpos.envolver(dato ?? '', ANCHO_NORMAL));
   const alergias = alergiasDePedido(pedido);
   return [
@@ -121,7 +119,7 @@ function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha 
     ...grande(String(numero_dia ?? id)),
     ...(avisador ? [escpos.texto('AV: '), ...grande(String(avisador))] : []),
     ...(tipo ? enNegrita([tipo]) : []),
-    renglon(`${dia} ${momento.toTimeString().slice(0, 5)}`),
+    renglon(diaYHora(fecha ?? fechaDeUtc(created_at)).join(' ')),
     ...(destino.length ? [renglon(), ...enNegrita(destino)] : []),
     renglon(),
     ...(alergias.length
@@ -174,7 +172,7 @@ function escribirProductos(lineas: LineaImpresa[], conNegrita: boolean): Buffer[
 }
 
 function filasDeLinea(linea: LineaImpresa): Fila[] {
-  const esDeVoz = linea.producto_nombre === PRODUCTO_VOZ;
+  const esDeVoz = linea.producto_nombre === NOMBRE_PRODUCTO_VOZ;
   const nombre = escpos
     .envolver(lineaDeItem(esDeVoz ? linea : { ...linea, notas: null }), ANCHO_GRANDE - 1, {
       sangria: ' '.repeat(SANGRIA),
@@ -201,6 +199,6 @@ export const lineaDeItem = ({
   producto_nombre,
   notas,
 }: Pick<LineaImpresa, 'cantidad' | 'producto_nombre' | 'notas'>): string =>
-  producto_nombre === PRODUCTO_VOZ
+  producto_nombre === NOMBRE_PRODUCTO_VOZ
     ? `${cantidad} ${notas || producto_nombre}`
     : `${cantidad} ${producto_nombre}${formatearModificaciones(notas)}`;

@@ -39,7 +39,7 @@ const renglon = (izquierda: string, centimos: number, ancho = ANCHO_TICKET): str
 export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Record<string, string> {
   const { ivaPorcentaje = 10, conAnulados = false, factura } = datos;
   const { cliente, direccion, avisador, camarero_nombre: camarero } = pedido;
-  const creado = fechaDeUtc(pedido.created_at);
+  const [fecha, hora] = diaYHora(fechaDeUtc(pedido.created_at));
   const grupos = datos.desglose ?? desgloseIva(pedido.items, ivaPorcentaje);
   const suma = (campo: 'base' | 'cuota') => grupos.reduce((total, grupo) => total + grupo[campo], 0);
   return {
@@ -50,8 +50,8 @@ export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Recor
     factura: factura ? `${datos.facturaEtiqueta || 'Factura'} ${factura}` : '',
     avisador: avisador ? `AV: [NEGRITA][GRANDE]${avisador}[/GRANDE][/NEGRITA]` : '',
     tipo_pedido: tipoPedido(pedido),
-    fecha: ymdLocal(creado).split('-').reverse().join('/'),
-    hora: creado.toTimeString().slice(0, 5),
+    fecha,
+    hora,
     camarero: camarero ? `Camarero: ${camarero}` : '',
     datos_cliente: lineasCliente(pedido),
     cabecera_items: CABECERA_ITEMS,
@@ -72,6 +72,12 @@ export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Recor
     total: importeConLetras(pedido.total),
   };
 }
+
+/** "25/09/2026" and "21:05", in this PC's time. */
+export const diaYHora = (instante: Date): [dia: string, hora: string] => [
+  ymdLocal(instante).split('-').reverse().join('/'),
+  instante.toTimeString().slice(0, 5),
+];
 
 type DatosDeTipo = Pick<PedidoCompleto, 'tipo' | 'mesa_numero' | 'evento' | 'evento_nombre'>;
 

@@ -4,14 +4,6 @@ import { leerPlantilla } from './archivoPlantilla.ts';
 import { type DatosTicket, datosDePedido } from './datosDeTicket.ts';
 import * as escpos from './escpos.ts';
 
-export {
-  type DatosTicket,
-  datosDePedido,
-  formatearModificaciones,
-  tipoLinea,
-  tipoPedido,
-} from './datosDeTicket.ts';
-
 export interface DatosTicketImpreso extends DatosTicket {
   /** Payment link, printed as a QR code where the template says. */
   qrUrl?: string | null;

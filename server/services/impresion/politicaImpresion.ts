@@ -1,5 +1,4 @@
 // What an order prints by itself, and when: one rule for each order type.
-
 import type { IdCocina } from '../../../comun/tipos/cocina.ts';
 import {
   type AjustesImpresion,
@@ -14,8 +13,6 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { COCINAS } from '../cocinas/cocinasService.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
-
-export { MOMENTOS };
 
 type Campo = keyof AjustesImpresion;
 

@@ -5,9 +5,10 @@ import { afterEach, expect, test } from 'vitest';
 import type { LineaAnulada, LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { leerPapel } from '../../../test/papel.ts';
 import { elegirRutaPlantilla, leerPlantilla } from './archivoPlantilla.ts';
+import { datosDePedido } from './datosDeTicket.ts';
 import * as escpos from './escpos.ts';
 import { PLANTILLA_POR_DEFECTO, PLANTILLAS_POR_DEFECTO_ANTERIORES } from './plantillasPorDefecto.ts';
-import { construirTicketEscPos, datosDePedido, sustituirDatos } from './plantillaTicket.ts';
+import { construirTicketEscPos, sustituirDatos } from './plantillaTicket.ts';
 
 const BAR = { nombreLocal: 'Bar Ejemplo', nif: 'B00000000', direccionLocal: 'Calle Mayor 1, Pueblo Nuevo' };
 

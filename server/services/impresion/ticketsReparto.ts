@@ -1,7 +1,7 @@
 // What is written on the drivers' sheets and on the till's summary and cash tickets.
 import type { MovimientoDetallado, ResumenDeDias } from '../../../comun/tipos/caja.ts';
 import type { LineaTicket } from '../../../comun/tipos/impresion.ts';
-import type { MetodoPago, PedidoListado } from '../../../comun/tipos/pedido.ts';
+import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import {
   cabecera,
@@ -22,13 +22,12 @@ const FIRMA = '_'.repeat(24);
 type Numerado = Pick<PedidoListado, 'id' | 'numero_dia'>;
 const numeroDe = (pedido: Numerado): number => pedido.numero_dia ?? pedido.id;
 
-type Etiquetable = MetodoPago | string | null;
-const etiquetaMetodo = (metodo: Etiquetable): string =>
+const etiquetaMetodo = (metodo: string | null): string =>
   metodo === 'tarjeta' ? 'Tarjeta' : metodo === 'efectivo' ? 'Efectivo' : 'Sin cobrar';
 
 // ---- Route sheet
 
-export interface HojaRuta {
+interface HojaRuta {
   local: string;
   repartidor: string;
   salida: string | null;
@@ -95,7 +94,7 @@ interface PedidoLiquidado extends Numerado {
   direccion: string | null;
   /** It counts as cash that the driver hands in. */
   efectivo: boolean;
-  metodo_pago: Etiquetable;
+  metodo_pago: string | null;
   efectivo_recibido: number | null;
   efectivo_cambio: number | null;
 }
@@ -178,7 +177,7 @@ export function lineasResumenCaja(
 
 // ---- Cash in or out, with room for two signatures
 
-export interface TicketDeMovimiento {
+interface TicketDeMovimiento {
   local: { nombre: string; nif: string; direccion: string };
   movimiento: MovimientoDetallado;
   cajaNombre: string;
