@@ -69,10 +69,7 @@ export async function ponerSupervisor(
 ): Promise<{ ok: true } & EstadoSupervisores> {
   exigirPinNuevo(pin);
   await exigirPin(db, 'supervisor', pinActual, ahora);
-  return transaccion(db, () => {
-    guardarPin(db, 'supervisor', pin);
-    return { ok: true, ...estado(db) };
-  });
+  return transaccion(db, () => ({ ok: true, ...guardarPin(db, 'supervisor', pin) }));
 }
 
 export async function ponerPin(
@@ -87,10 +84,7 @@ export async function ponerPin(
     throw fallo('Primero pon el PIN de supervisor: con él se cambian los demás', 409, 'SUPERVISOR_REQUERIDO');
   await exigirPin(db, 'supervisor', pinSupervisor, ahora);
   exigirPinNuevo(pin);
-  return transaccion(db, () => {
-    guardarPin(db, secundario, pin);
-    return estado(db);
-  });
+  return guardarPin(db, secundario, pin);
 }
 
 export async function quitarPin(
@@ -101,11 +95,7 @@ export async function quitarPin(
 ): Promise<EstadoSupervisores> {
   const secundario = exigirSecundario(tipo);
   await exigirPin(db, 'supervisor', pinSupervisor, ahora);
-  return transaccion(db, () => {
-    db.sql.run`DELETE FROM supervisor_ajustes WHERE clave = ${`pin_${secundario}`}`;
-    guardar(db, { [`fallos_${secundario}`]: 0, [`bloqueo_${secundario}`]: 0 });
-    return estado(db);
-  });
+  return guardarPin(db, secundario, null);
 }
 
 export interface ResultadoDeOrden {
@@ -162,8 +152,13 @@ function bloqueado(tipo: TipoPin, ms: number): Error {
   return fallo(mensaje, 429, 'PIN_BLOQUEADO', { pin: tipo, segundos });
 }
 
-function guardarPin(db: Base, tipo: TipoPin, pin: unknown): void {
-  guardar(db, { [`pin_${tipo}`]: hashSecreto(String(pin)), [`fallos_${tipo}`]: 0, [`bloqueo_${tipo}`]: 0 });
+/** Null leaves that kind without a PIN. */
+function guardarPin(db: Base, tipo: TipoPin, pin: unknown): EstadoSupervisores {
+  const hash = pin === null ? null : hashSecreto(String(pin));
+  return transaccion(db, () => {
+    guardar(db, { [`pin_${tipo}`]: hash, [`fallos_${tipo}`]: 0, [`bloqueo_${tipo}`]: 0 });
+    return estado(db);
+  });
 }
 
 const leer = (db: Base, clave: string): string | null =>
@@ -171,7 +166,7 @@ const leer = (db: Base, clave: string): string | null =>
   null;
 
 /** One statement for all the keys: a count and its lock are never stored one without the other. */
-function guardar(db: Base, valores: Record<string, string | number>): void {
+function guardar(db: Base, valores: Record<string, string | number | null>): void {
   db.sql.run`INSERT INTO supervisor_ajustes (clave, valor)
     SELECT key, CAST(value AS TEXT) FROM json_each(${JSON.stringify(valores)}) WHERE true
     ON CONFLICT (clave) DO UPDATE SET valor = excluded.valor, updated_at = datetime('now')`;
