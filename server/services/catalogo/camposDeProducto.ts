@@ -4,7 +4,7 @@ import { colapsar } from '../../../comun/nombres.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { numeroDe, textoOpcional } from '../pedidos/entradas.ts';
+import { numeroDe, sinValor, textoOpcional } from '../pedidos/entradas.ts';
 import { numeroValido } from '../stock/stockService.ts';
 
 export type Cuerpo = Record<string, unknown>;
@@ -64,8 +64,6 @@ const PREDETERMINADOS: Omit<ValoresDeProducto, 'categoria_id' | 'nombre' | 'prec
 /** Any JSON value counts as on but false, 0, "" and null: the text "0" is on. */
 export const bandera = (valor: unknown): 0 | 1 => (valor ? 1 : 0);
 
-const vacio = (valor: unknown): boolean => valor === undefined || valor === null || valor === '';
-
 export function exigirObligatorios({ categoria_id, nombre, precio }: Cuerpo): void {
   if (!categoria_id || !nombre || precio === undefined || precio === null) {
     throw fallo('categoria_id, nombre y precio son obligatorios', 400);
@@ -115,10 +113,10 @@ function leerCampos(db: Base, cuerpo: Cuerpo, base: ValoresDeProducto, id?: numb
     descripcion: campo('descripcion', (valor) => textoOpcional(valor, 'descripcion')),
     precio: campo('precio', precioValido),
     coste: campo('coste', (valor) =>
-      vacio(valor) ? null : Math.round(numero(valor, MAX_PRECIO, 'El coste no es válido.')),
+      sinValor(valor) ? null : Math.round(numero(valor, MAX_PRECIO, 'El coste no es válido.')),
     ),
     iva_porcentaje: campo('iva_porcentaje', (valor) =>
-      vacio(valor) ? null : numero(valor, 100, 'El IVA no es válido.'),
+      sinValor(valor) ? null : numero(valor, 100, 'El IVA no es válido.'),
     ),
     foto_path: campo('foto_path', (valor) => textoOpcional(valor, 'foto_path')),
     disponible: campo('disponible', (valor) => {
@@ -145,19 +143,19 @@ function leerCampos(db: Base, cuerpo: Cuerpo, base: ValoresDeProducto, id?: numb
 
 function contarStock(
   { stock_gestionado }: ValoresDeProducto,
-  { stock_actual = undefined }: Cuerpo,
+  { stock_actual }: Cuerpo,
   actual: number | null,
 ): number | null {
   if (!stock_gestionado) return null;
   if (stock_actual === undefined) return actual ?? 0;
-  return vacio(stock_actual) ? 0 : numeroValido(stock_actual, 'La cantidad');
+  return sinValor(stock_actual) ? 0 : numeroValido(stock_actual, 'La cantidad');
 }
 
 /** The product's own kitchen, its family's, or none at all. */
 export function cocinaDelCuerpo(valor: unknown): { cocina: number | null; sin_cocina: 0 | 1 } {
   if (typeof valor === 'string' && valor.trim().toLowerCase() === 'ninguna')
     return { cocina: null, sin_cocina: 1 };
-  if (vacio(valor)) return { cocina: null, sin_cocina: 0 };
+  if (sinValor(valor)) return { cocina: null, sin_cocina: 0 };
   const cocina = Number(valor);
   if (cocina !== 1 && cocina !== 2) throw fallo('La cocina debe ser 1, 2 o ninguna', 400);
   return { cocina, sin_cocina: 0 };
@@ -168,7 +166,7 @@ const normalizarGrupoBarra = (valor: unknown): string | null => colapsar(valor).
 
 /** A product that cannot lend its stock (itself, a mirror, one that is gone) leaves this one with its own. */
 function normalizarDescuentaDe(db: Base, valor: unknown, propio?: number): number | null {
-  const id = typeof valor === 'number' || typeof valor === 'string' ? Number(valor) : 0;
+  const id = numeroDe(valor);
   if (!Number.isSafeInteger(id) || id <= 0 || id === propio) return null;
   const origen = db.sql
     .get`SELECT 1 FROM productos WHERE id = ${id} AND eliminado = 0 AND descuenta_de IS NULL`;
@@ -177,7 +175,7 @@ function normalizarDescuentaDe(db: Base, valor: unknown, propio?: number): numbe
 
 /** A family that is gone takes no more products: nobody would see them. */
 function familiaExistente(db: Base, valor: unknown, actual: number): number {
-  const id = typeof valor === 'number' || typeof valor === 'string' ? Number(valor) : 0;
+  const id = numeroDe(valor);
   const familia = db.sql.get`SELECT 1 FROM categorias WHERE id = ${id} AND (eliminado = 0 OR id = ${actual})`;
   if (!Number.isSafeInteger(id) || !familia) throw fallo('Esa familia no existe.', 400);
   return id;

@@ -2,6 +2,7 @@
 import { MAX_SUPLEMENTO_CENTIMOS } from '../../../comun/extras.ts';
 import { clave } from '../../../comun/nombres.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { numeroDe } from '../pedidos/entradas.ts';
 
 export interface OpcionNormalizada {
   uid: number | null;
@@ -87,7 +88,7 @@ const textoDe = (valor: unknown): string =>
   typeof valor === 'string' || typeof valor === 'number' ? String(valor).trim() : '';
 
 function enteroPositivo(valor: unknown): number | null {
-  const numero = typeof valor === 'number' || typeof valor === 'string' ? Number(valor) : 0;
+  const numero = numeroDe(valor);
   return Number.isSafeInteger(numero) && numero > 0 ? numero : null;
 }
 

@@ -1,9 +1,11 @@
 // Checks of what arrives in a request. Each refuses with 400 what it cannot read, before anything is written.
 import { fallo } from '../../utils/fallo.ts';
 
+export const sinValor = (valor: unknown): boolean => valor === undefined || valor === null || valor === '';
+
 /** Null for an absent or empty text; the text itself is not trimmed. */
 export function textoOpcional(valor: unknown, campo: string): string | null {
-  if (valor === undefined || valor === null || valor === '') return null;
+  if (sinValor(valor)) return null;
   if (typeof valor === 'string') return valor;
   if (typeof valor === 'number') return String(valor);
   throw fallo(`${campo} debe ser un texto`, 400);
@@ -34,4 +36,4 @@ export function enteroDe(valor: unknown, campo: string): number {
 
 /** Units of a new line: 1 when absent or not above 0. */
 export const unidadesDe = (valor: unknown): number =>
-  valor === undefined || valor === null || valor === '' ? 1 : Math.max(enteroDe(valor, 'cantidad'), 0) || 1;
+  sinValor(valor) ? 1 : Math.max(enteroDe(valor, 'cantidad'), 0) || 1;

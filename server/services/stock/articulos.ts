@@ -3,7 +3,7 @@ import { colapsar } from '../../../comun/nombres.ts';
 import type { ArticuloStock } from '../../../comun/tipos/stock.ts';
 import type { Base, Valor } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { nowUtc } from '../../utils/fechas.ts';
+import { isoDeUtc, nowUtc } from '../../utils/fechas.ts';
 
 export type LetraDeArticulo = 'i' | 's' | 'p';
 
@@ -101,11 +101,9 @@ export function guardarStock(
 }
 
 /** Instants of the stock: ISO 8601 with "Z" and no fraction, unlike the base's own clock. */
-export const ahoraIso = (): string => `${nowUtc().replace(' ', 'T')}Z`;
+export const ahoraIso = (): string => isoDeUtc(nowUtc());
 
 export const redondear = (valor: number): number => Math.round(valor * 1e6) / 1e6;
-
-export const sinValor = (valor: unknown): boolean => valor === undefined || valor === null || valor === '';
 
 /** `nombre` is the field as the message calls it: «La cantidad». */
 export function numeroValido(valor: unknown, nombre: string): number {

@@ -4,7 +4,8 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { ordenValido } from '../catalogo/camposDeProducto.ts';
 import { reordenar } from '../catalogo/reordenar.ts';
-import { numeroValido, redondear, sinValor } from './articulos.ts';
+import { sinValor } from '../pedidos/entradas.ts';
+import { numeroValido, redondear } from './articulos.ts';
 import { alCambiarStockInsumo } from './movimientos.ts';
 
 type Cuerpo = Record<string, unknown>;

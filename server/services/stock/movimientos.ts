@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { ArticuloStock } from '../../../comun/tipos/stock.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { sinValor } from '../pedidos/entradas.ts';
 import { evaluarAuto, ponerAgotado } from './agotados.ts';
 import {
   ahoraIso,
@@ -12,7 +13,6 @@ import {
   numeroValido,
   partirRef,
   redondear,
-  sinValor,
 } from './articulos.ts';
 
 export const TIPOS_MOVIMIENTO = ['venta', 'entrada', 'ajuste', 'merma', 'recuento'] as const;
