@@ -3,13 +3,10 @@ import { clave } from '../../../comun/nombres.ts';
 import type { GrupoDeProducto, OpcionDeGrupo } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { type ArticuloDeOpcion, articulosDeOpciones } from '../stock/stockService.ts';
-import { siguienteUid } from './idsEstables.ts';
-import { type GrupoNormalizado, normalizarGrupos, type OpcionNormalizada } from './normalizarGrupos.ts';
-
-export { normalizarGrupos } from './normalizarGrupos.ts';
+import { type GrupoNormalizado, normalizarGrupos } from './normalizarGrupos.ts';
 
 export const listarGrupos = (db: Base, productoId: number): GrupoDeProducto[] =>
-  gruposDeProductos(db, [productoId]).get(Number(productoId)) ?? [];
+  gruposDeProductos(db, [productoId]).get(productoId) ?? [];
 
 interface FilaGrupo {
   id: number;
@@ -99,7 +96,8 @@ interface GrupoAnterior {
 
 /**
  * Replaces all the steps of a product. Row ids change; a step or option that comes with its uid, or keeps
- * its name, keeps its uid, and an option that says nothing about its stock article keeps that too.
+ * its name, keeps its uid, and an option that says nothing about its stock article keeps that too. What goes
+ * in without uid gets the next one from the base.
  */
 export function guardarGrupos(db: Base, productoId: number, grupos: unknown): void {
   const nuevos = normalizarGrupos(grupos);
@@ -109,10 +107,9 @@ export function guardarGrupos(db: Base, productoId: number, grupos: unknown): vo
     db.sql.run`DELETE FROM producto_grupos WHERE producto_id = ${productoId}`;
     nuevos.forEach((grupo, orden) => {
       const anterior = tomarAnterior(anteriores, grupo.uid, grupo.nombre);
-      const uid = anterior?.uid ?? siguienteUid(db, 'grupo');
       const { lastInsertRowid } = db.sql.run`INSERT INTO producto_grupos
         (producto_id, uid, nombre, obligatorio, max_selecciones, orden, solo_si_grupo, solo_si_opcion)
-        VALUES (${productoId}, ${uid}, ${grupo.nombre}, ${grupo.obligatorio}, ${grupo.max_selecciones},
+        VALUES (${productoId}, ${anterior?.uid ?? null}, ${grupo.nombre}, ${grupo.obligatorio}, ${grupo.max_selecciones},
           ${orden}, ${grupo.solo_si?.grupo ?? null}, ${grupo.solo_si?.opcion ?? null})`;
       const opcionesAnteriores = anterior?.opciones ?? [];
       grupo.opciones.forEach((opcion, posicion) => {
@@ -121,7 +118,7 @@ export function guardarGrupos(db: Base, productoId: number, grupos: unknown): vo
         const articulo = opcion.articulo === undefined ? (previa?.articulo ?? null) : opcion.articulo;
         db.sql.run`INSERT INTO producto_grupo_opciones
           (grupo_id, uid, texto, suplemento, orden, producto_id, articulo)
-          VALUES (${lastInsertRowid}, ${previa?.uid ?? siguienteUid(db, 'opcion')}, ${opcion.texto},
+          VALUES (${lastInsertRowid}, ${previa?.uid ?? null}, ${opcion.texto},
             ${opcion.suplemento}, ${posicion}, ${enlazado}, ${articulo})`;
       });
     });
@@ -152,9 +149,7 @@ function tomarAnterior<A extends { uid: number; texto: string }>(
 }
 
 function productosEnlazables(db: Base, productoId: number, grupos: GrupoNormalizado[]): Set<number> {
-  const pedidos = grupos.flatMap((grupo) =>
-    grupo.opciones.map((opcion: OpcionNormalizada) => opcion.producto_id),
-  );
+  const pedidos = grupos.flatMap(({ opciones }) => opciones.map((opcion) => opcion.producto_id));
   const filas = db.sql.all<{ id: number }>`SELECT id FROM productos WHERE id <> ${productoId}
     AND id IN (SELECT value FROM json_each(${lista(pedidos.filter((id) => id !== null))}))`;
   return new Set(filas.map((fila) => fila.id));

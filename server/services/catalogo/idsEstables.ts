@@ -1,6 +1,6 @@
 // Text ids that never change their meaning, for everything outside that must find the same item again.
 import { clave, colapsar } from '../../../comun/nombres.ts';
-import { type Base, transaccion } from '../../db/sqlite.ts';
+import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 
 export const idProducto = (id: number): string => `p${id}`;
 export const idFamilia = (id: number): string => `f${id}`;
@@ -15,13 +15,6 @@ export function numeroDe(texto: unknown, prefijo: string): number | null {
   return id.startsWith(prefijo) && /^\d{1,12}$/.test(id.slice(prefijo.length))
     ? Number(id.slice(prefijo.length))
     : null;
-}
-
-/** Only inside its caller's transaction: a failed save gives no uid away. */
-export function siguienteUid(db: Base, tipo: 'grupo' | 'opcion'): number {
-  const contador = db.sql.get<{ valor: number }>`INSERT INTO uid_contadores (clave, valor) VALUES (${tipo}, 1)
-    ON CONFLICT (clave) DO UPDATE SET valor = valor + 1 RETURNING valor`;
-  return (contador as { valor: number }).valor;
 }
 
 /** The id of the ingredient that a text names, created on first sight; null for a blank text. */
@@ -63,7 +56,7 @@ export function renombrarIngrediente(db: Base, id: number, nombreNuevo: unknown)
       .map(({ texto }) => texto)
       .filter((texto) => clave(texto) === actual.clave);
     db.sql.run`UPDATE producto_ingredientes SET texto = ${nombre}
-      WHERE texto IN (SELECT value FROM json_each(${JSON.stringify(escritos)}))`;
+      WHERE texto IN (SELECT value FROM json_each(${lista(escritos)}))`;
     return true;
   });
 }

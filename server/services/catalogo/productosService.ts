@@ -14,8 +14,9 @@ import {
   valoresDeCambio,
   valoresDeNuevo,
 } from './camposDeProducto.ts';
-import { guardarGrupos, normalizarGrupos } from './gruposService.ts';
+import { guardarGrupos } from './gruposService.ts';
 import { guardarIngredientes, normalizarIngredientes } from './ingredientesService.ts';
+import { normalizarGrupos } from './normalizarGrupos.ts';
 import { completarProductos, leerProducto, productoCompleto } from './productoCompleto.ts';
 import { guardarTitulosPasos, normalizarTitulosPasos } from './titulosPasosService.ts';
 
