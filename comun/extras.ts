@@ -3,11 +3,9 @@ import { eurosSinSimbolo } from './dinero.ts';
 import { clave } from './nombres.ts';
 import type { ParteExtra, ParteExtraLeida, TablaExtras } from './tipos/extras.ts';
 
-export const NOMBRE_GRUPO_EXTRAS = 'ingredientes extra';
 /** Most units of one extra on a line, and of all its extras together. */
 export const MAX_VECES = 10;
 export const MAX_EXTRAS_LINEA = 30;
-export const MAX_TEXTO_EXTRA = 60;
 export const MAX_EXTRAS_FAMILIA = 100;
 export const MAX_PRECIOS_TABLA = 200;
 export const MAX_SUPLEMENTO_CENTIMOS = 1_000_000;
@@ -27,7 +25,7 @@ export const claveBase = (texto: unknown): string =>
 export const esPasoDeExtras = (nombre: unknown): boolean => /\bextras?\b/.test(clave(nombre));
 
 /** True for the step that holds a product's own list of extras. */
-export const esGrupoExtras = (nombre: unknown): boolean => clave(nombre) === NOMBRE_GRUPO_EXTRAS;
+export const esGrupoExtras = (nombre: unknown): boolean => clave(nombre) === 'ingredientes extra';
 
 export const esProductoGrande = (nombre: unknown): boolean => /\( ?grande ?\)/.test(clave(nombre));
 
@@ -43,12 +41,6 @@ export function tarifaDeIngredientes(tabla: TablaExtras): TarifaDeIngredientes {
     return grande ? (tabla.precio_grande ?? tabla.precio_defecto) : tabla.precio_defecto;
   };
 }
-
-export const precioExtraDeIngrediente = (
-  tabla: TablaExtras,
-  ingrediente: string,
-  grande = false,
-): number | null => tarifaDeIngredientes(tabla)(ingrediente, grande);
 
 const prefijoDeVeces = (veces: number): string => ['', '', 'doble ', 'triple '][veces] ?? `${veces}x `;
 

@@ -13,13 +13,7 @@ import { type Base, lista } from '../../db/sqlite.ts';
 import { extrasDeFamilias } from './extrasDeFamilia.ts';
 import { ingredientesDeProductos } from './ingredientesService.ts';
 
-export * from './extrasDeFamilia.ts';
-export { crearPartesDeExtras, partesDeExtras } from './partesDeExtras.ts';
-
-export interface ExtrasDeProducto {
-  origen: 'ingredientes' | 'producto' | 'familia' | null;
-  lista: ExtraOfrecido[];
-}
+export { crearPartesDeExtras } from './partesDeExtras.ts';
 
 export interface ExtraPedido {
   texto: string;
@@ -32,25 +26,23 @@ export interface ExtrasResueltos {
   suplemento: number;
 }
 
-export const extrasDisponibles = (db: Base, productoId: number): ExtrasDeProducto =>
-  extrasDeProductos(db, [Number(productoId)]).get(Number(productoId)) ?? { origen: null, lista: [] };
-
 export const listarExtrasDeProducto = (db: Base, productoId: number): ExtraOfrecido[] =>
-  extrasDisponibles(db, productoId).lista;
+  extrasDeProductos(db, [productoId]).get(productoId) ?? [];
 
-export const adjuntarExtras = <P extends { id: number }>(
-  db: Base,
-  producto: P,
-): P & { extras_disponibles: ExtraOfrecido[] } =>
-  Object.assign(producto, { extras_disponibles: listarExtrasDeProducto(db, producto.id) });
-
-/** The extras of many products, with the same few queries whatever their number. */
-export function extrasDeProductos(db: Base, productoIds: readonly number[]): Map<number, ExtrasDeProducto> {
+/**
+ * What each product offers: its own ingredients that have a price, then the extras of its own step or, without
+ * any there, of its family. The same few queries whatever the number of products.
+ */
+export function extrasDeProductos(db: Base, productoIds: readonly number[]): Map<number, ExtraOfrecido[]> {
   const productos = db.sql.all<{ id: number; nombre: string; categoria_id: number }>`
     SELECT id, nombre, categoria_id FROM productos WHERE id IN (SELECT value FROM json_each(${lista(productoIds)}))`;
-  const familias = extrasDeFamilias(db, [...new Set(productos.map((p) => p.categoria_id))]);
-  const tarifas = new Map([...familias.tablas].map(([id, tabla]) => [id, tarifaDeIngredientes(tabla)]));
-  const deFamilia = new Map([...familias.extras].map(([id, extras]) => [id, conBase(extras)]));
+  const deFamilias = extrasDeFamilias(db, [...new Set(productos.map((p) => p.categoria_id))]);
+  const familias = new Map(
+    [...deFamilias].map(([id, { extras, extras_ingredientes }]) => [
+      id,
+      { explicitos: conBase(extras), tarifa: tarifaDeIngredientes(extras_ingredientes) },
+    ]),
+  );
   const ingredientes = ingredientesDeProductos(
     db,
     productos.map(({ id }) => id),
@@ -58,26 +50,20 @@ export function extrasDeProductos(db: Base, productoIds: readonly number[]): Map
   const propios = extrasDelPasoPropio(db, productoIds);
 
   return new Map(
-    productos.map(({ id, nombre, categoria_id }): [number, ExtrasDeProducto] => {
+    productos.map(({ id, nombre, categoria_id }) => {
+      const familia = familias.get(categoria_id);
       const delProducto = conBase(propios.get(id) ?? []);
-      const explicitos = delProducto.length ? delProducto : (deFamilia.get(categoria_id) ?? []);
-      const origen = delProducto.length ? 'producto' : explicitos.length ? 'familia' : null;
+      const explicitos = delProducto.length ? delProducto : (familia?.explicitos ?? []);
       const grande = esProductoGrande(nombre);
       const ofrecidos = new Map<string, ExtraOfrecido>();
       for (const texto of ingredientes.get(id) ?? []) {
         const suplemento =
-          tarifas.get(categoria_id)?.(texto, grande) ??
+          familia?.tarifa(texto, grande) ??
           explicitos.find(({ base }) => base === clave(texto))?.extra.suplemento;
         if (suplemento !== undefined) ofrecidos.set(clave(texto), { texto, suplemento, ingrediente: true });
       }
       const otros = explicitos.filter(({ base }) => !ofrecidos.has(base)).map(({ extra }) => extra);
-      return [
-        id,
-        {
-          origen: ofrecidos.size ? (origen ?? 'ingredientes') : origen,
-          lista: [...ofrecidos.values(), ...otros],
-        },
-      ];
+      return [id, [...ofrecidos.values(), ...otros]];
     }),
   );
 }

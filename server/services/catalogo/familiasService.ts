@@ -6,12 +6,13 @@ import { condicionFamiliaSql } from '../pedidos/canalesService.ts';
 import { bandera, type Cuerpo, ordenValido } from './camposDeProducto.ts';
 import { eliminarCategoria } from './eliminacionService.ts';
 import {
+  type ExtrasDeUnaFamilia,
   extrasDeFamilias,
   guardarExtrasDeFamilia,
   guardarTablaExtras,
   normalizarExtrasDeFamilia,
   normalizarTablaExtras,
-} from './extrasService.ts';
+} from './extrasDeFamilia.ts';
 import { reordenar } from './reordenar.ts';
 
 /** Without a channel, every family that is not eliminated: the system's and the inactive ones too. */
@@ -71,15 +72,11 @@ const leerFamilia = (db: Base, id: number): Familia | undefined =>
   db.sql.get<Familia>`SELECT * FROM categorias WHERE id = ${id}`;
 
 function conExtras(db: Base, familias: readonly Familia[]): FamiliaCompleta[] {
-  const { extras, tablas } = extrasDeFamilias(
+  const extras = extrasDeFamilias(
     db,
-    familias.map((familia) => familia.id),
+    familias.map(({ id }) => id),
   );
-  return familias.map((familia) => ({
-    ...familia,
-    extras: extras.get(familia.id) ?? [],
-    extras_ingredientes: tablas.get(familia.id) ?? { precio_defecto: null, precio_grande: null, precios: [] },
-  }));
+  return familias.map((familia) => ({ ...familia, ...(extras.get(familia.id) as ExtrasDeUnaFamilia) }));
 }
 
 /** Refuses before anything is written. */
@@ -90,7 +87,7 @@ function comprobarExtras({ extras, extras_ingredientes }: Cuerpo): void {
 
 function guardarExtras(db: Base, id: number, { extras, extras_ingredientes }: Cuerpo): FamiliaCompleta {
   if (extras !== undefined) guardarExtrasDeFamilia(db, id, extras);
-  guardarTablaExtras(db, id, extras_ingredientes);
+  if (extras_ingredientes !== undefined) guardarTablaExtras(db, id, extras_ingredientes);
   return conExtras(db, [leerFamilia(db, id) as Familia])[0] as FamiliaCompleta;
 }
 

@@ -2,7 +2,6 @@
 import { clave, limpiarIngrediente } from '../../../comun/nombres.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { listarAlergenos } from './alergenosService.ts';
 import { ingredienteIds } from './idsEstables.ts';
 
 export const MAX_INGREDIENTES = 60;
@@ -38,16 +37,6 @@ export function guardarIngredientes(db: Base, productoId: number, ingredientes: 
     db.sql.run`INSERT INTO producto_ingredientes (producto_id, texto, orden)
       SELECT ${productoId}, value, key FROM json_each(${lista(textos)}) ORDER BY key`;
     ingredienteIds(db, textos);
-  });
-}
-
-export function adjuntarIngredientesYAlergenos<P extends { id: number }>(
-  db: Base,
-  producto: P,
-): P & { ingredientes: string[]; alergenos: string[] } {
-  return Object.assign(producto, {
-    ingredientes: listarIngredientes(db, producto.id),
-    alergenos: listarAlergenos(db, producto.id),
   });
 }
 

@@ -4,6 +4,7 @@ import { clave } from '../../../comun/nombres.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { leerDetalleGuardado } from './detalleGuardado.ts';
+import { idGrupo } from './idsEstables.ts';
 
 export interface LineaConNota {
   producto_id: number | null;
@@ -44,7 +45,7 @@ function leerOpciones(db: Base, productoIds: readonly number[]): Map<number, Opc
   for (const { producto_id, uid, nombre } of pasos.values()) {
     const producto = productos.get(producto_id) ?? { pasos: new Map(), soloExtra: new Map() };
     productos.set(producto_id, producto);
-    producto.pasos.set(`g${uid}`, esPasoDeExtras(nombre));
+    producto.pasos.set(idGrupo(uid), esPasoDeExtras(nombre));
   }
   const opciones = db.sql.all<{ grupo_id: number; texto: string }>`
     SELECT grupo_id, texto FROM producto_grupo_opciones

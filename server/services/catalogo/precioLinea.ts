@@ -10,9 +10,6 @@ import { resolverExtras } from './extrasService.ts';
 import { sinQueNoSePuedenQuitar, textosSin } from './ingredientesService.ts';
 import { resolverSelecciones } from './selecciones.ts';
 
-export { separarOpcionesDeNotas } from './notaDeVoz.ts';
-export { resolverSelecciones } from './selecciones.ts';
-
 export interface ProductoConPrecio {
   id: number;
   nombre: string;
@@ -52,7 +49,7 @@ export interface LineaConPrecio {
   detalle?: DetalleGuardado | null;
 }
 
-const aTexto = (valor: unknown): string => (valor === undefined || valor === null ? '' : String(valor));
+const aTexto = (valor: unknown): string => String(valor ?? '');
 
 export function precioYNotasDeLinea(
   db: Base,

@@ -1,5 +1,4 @@
 // The product record that every screen receives: its row and everything that hangs on it.
-
 import type { GrupoDeProducto, Producto, ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { leerTitulosPasos } from '../../../comun/titulosPasos.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
@@ -34,7 +33,7 @@ export function completarProductos(db: Base, filas: readonly Producto[]): Produc
     grupos: grupos.get(fila.id) ?? [],
     ingredientes: ingredientes.get(fila.id) ?? [],
     alergenos: alergenos.get(fila.id) ?? [],
-    extras_disponibles: extras.get(fila.id)?.lista ?? [],
+    extras_disponibles: extras.get(fila.id) ?? [],
     titulos_pasos: leerTitulosPasos(fila.titulos_pasos),
   }));
 }

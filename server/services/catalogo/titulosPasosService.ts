@@ -1,7 +1,6 @@
 // A product's own step titles in the base; their rules are shared with the screens.
-
 import type { TitulosPasos } from '../../../comun/tipos/producto.ts';
-import { leerTitulosPasos, limpiarTitulosPasos, textoParaGuardar } from '../../../comun/titulosPasos.ts';
+import { limpiarTitulosPasos, textoParaGuardar } from '../../../comun/titulosPasos.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 
@@ -12,18 +11,10 @@ export function normalizarTitulosPasos(valor: unknown): TitulosPasos | undefined
 }
 
 /** An absent value leaves what is stored; any other replaces it whole. */
-export function guardarTitulosPasos(db: Base, productoId: number, valor: unknown): TitulosPasos | undefined {
+export function guardarTitulosPasos(db: Base, productoId: number, valor: unknown): void {
   const titulos = normalizarTitulosPasos(valor);
   if (titulos) {
     db.sql.run`UPDATE productos SET titulos_pasos = ${textoParaGuardar(titulos)}, updated_at = datetime('now')
       WHERE id = ${productoId}`;
   }
-  return titulos;
 }
-
-export const adjuntarTitulosPasos = <P extends { titulos_pasos: string | null }>(
-  producto: P,
-): Omit<P, 'titulos_pasos'> & { titulos_pasos: TitulosPasos } => ({
-  ...producto,
-  titulos_pasos: leerTitulosPasos(producto.titulos_pasos),
-});

@@ -136,7 +136,7 @@ export function cartaDelCanal(db: Base, valor: unknown): CartaDelCanal {
         foto_path: producto.foto_path,
         disponible: producto.disponible === 1,
         ingredientes: ingredientes.get(producto.id) ?? [],
-        extras_disponibles: extras.get(producto.id)?.lista ?? [],
+        extras_disponibles: extras.get(producto.id) ?? [],
         titulos_pasos: leerTitulosPasos(producto.titulos_pasos),
         alergenos: alergenos.get(producto.id) ?? [],
         alergenos_nombres: nombresAlergenos(alergenos.get(producto.id) ?? []),
