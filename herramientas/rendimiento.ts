@@ -73,31 +73,26 @@ function medir(que: string, presupuesto: number, trabajo: () => unknown): void {
   );
 }
 
+/** Half of the products have steps; gives the ids of the others, which can be ordered as they are. */
 function llenarCarta(base: Base): number[] {
   return transaccion(base, () => {
     const familias = Array.from({ length: 20 }, (_, n) => crearFamilia(base, { nombre: `Familia ${n}` }).id);
-    return Array.from({ length: PRODUCTOS }, (_, n) => {
-      const conPasos = n % 2 === 1;
+    const productos = Array.from({ length: PRODUCTOS }, (_, n) => {
       const opciones = Array.from({ length: 5 }, (_, o) => ({
         texto: `Opción ${n}-${o}`,
         suplemento: o * 50,
       }));
-      return {
-        n,
-        producto: crearProducto(base, {
-          categoria_id: familias[n % 20],
-          nombre: `Producto ${n}`,
-          precio: 500 + n,
-          ingredientes: ['Queso', 'Tomate', `Salsa ${n % 30}`],
-          alergenos: ['lacteos'],
-          grupos: conPasos
-            ? ['Tamaño', 'Masa', 'Salsa'].map((nombre) => ({ nombre, obligatorio: false, opciones }))
-            : [],
-        }),
-      };
-    })
-      .filter(({ n }) => n % 2 === 0)
-      .map(({ producto }) => producto.id);
+      const pasos = n % 2 ? ['Tamaño', 'Masa', 'Salsa'] : [];
+      return crearProducto(base, {
+        categoria_id: familias[n % 20],
+        nombre: `Producto ${n}`,
+        precio: 500 + n,
+        ingredientes: ['Queso', 'Tomate', `Salsa ${n % 30}`],
+        alergenos: ['lacteos'],
+        grupos: pasos.map((nombre) => ({ nombre, obligatorio: false, opciones })),
+      });
+    });
+    return productos.filter(({ grupos }) => !grupos.length).map(({ id }) => id);
   });
 }
 
