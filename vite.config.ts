@@ -1,6 +1,8 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
+const enComun = { pool: 'forks', isolate: false, env: { TZ: 'Europe/Madrid' } } as const;
+
 export default defineConfig({
   root: 'src',
   base: './',
@@ -12,20 +14,16 @@ export default defineConfig({
     projects: [
       {
         test: {
+          ...enComun,
           name: 'unidad',
-          include: ['{comun,server,desktop,src,test}/**/*.test.ts', 'src/**/*.test.tsx'],
-          pool: 'forks',
-          isolate: false,
-          env: { TZ: 'Europe/Madrid' },
+          include: ['{comun,server,desktop,src,test}/**/*.test.{ts,tsx}'],
         },
       },
       {
         test: {
+          ...enComun,
           name: 'navegador',
           include: ['e2e/**/*.test.ts'],
-          pool: 'forks',
-          isolate: false,
-          env: { TZ: 'Europe/Madrid' },
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },
