@@ -1,5 +1,5 @@
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
-import { equipoDeReq, nombresDeEquipos } from '../services/caja/equiposService.ts';
+import { equipoDeReq, lectorDeNombres } from '../services/caja/equiposService.ts';
 import {
   ficharConCodigo,
   listaEstados,
@@ -17,11 +17,11 @@ fichajesCamarerosRouter.get('/', (req, res) => {
   const { desde, hasta, camarero_id: camareroId, limite } = req.query;
   const ahora = Date.now();
   const fichajes = listar(db, { desde, hasta, camareroId, limite }, ahora);
-  const nombres = nombresDeEquipos(db, fichajes);
+  const nombrar = lectorDeNombres(db);
   res.json({
     fichajes: fichajes.map((fichaje) => ({
       ...fichaje,
-      equipo_nombre: nombres.get(fichaje.equipo ?? '') ?? null,
+      equipo_nombre: fichaje.equipo === null ? null : nombrar(fichaje.equipo),
     })),
     resumen: resumen(db, { desde, hasta, camareroId }, ahora),
   });

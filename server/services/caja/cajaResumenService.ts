@@ -3,7 +3,7 @@ import type { PedidoCobrado, ResumenDeDias, TotalesResumen } from '../../../comu
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { importesDePedidos } from './cobrosService.ts';
-import { nombreDeEquipo, PRINCIPAL, TODAS } from './equiposService.ts';
+import { lectorDeNombres, PRINCIPAL, TODAS } from './equiposService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
 import { limitesDeDias } from './jornadaService.ts';
 
@@ -69,10 +69,9 @@ export function calcularResumen(filas: readonly FilaSumable[]): TotalesResumen {
     if (!reparto || !efectivo) continue;
     const repartidor_id = fila.repartidor_id ?? null;
     const nombre = repartidor_id === null ? 'Sin repartidor' : (fila.repartidor_nombre ?? '');
-    const grupo = grupos.get(repartidor_id) ?? { repartidor_id, nombre, total: 0, pedidos: 0 };
+    const grupo = grupos.getOrInsert(repartidor_id, { repartidor_id, nombre, total: 0, pedidos: 0 });
     grupo.total += efectivo;
     grupo.pedidos += 1;
-    grupos.set(repartidor_id, grupo);
   }
   const { efectivoLocal, efectivoReparto, tarjetaLocal, tarjetaReparto } = suma;
   return {
@@ -104,12 +103,7 @@ function conImportes(db: Base, pedidos: FilaCobrada[], caja: string | null): Ped
   const partes = db.sql.all<{ pedido_id: number; equipo: string }>`SELECT DISTINCT pedido_id, equipo
     FROM cobros_pedido WHERE pedido_id IN (SELECT value FROM json_each(${ids})) AND equipo <> ''`;
   const equiposDe = Map.groupBy(partes, ({ pedido_id }) => pedido_id);
-  const nombres = new Map<string, string>();
-  const nombrar = (equipo: string): string => {
-    const nombre = nombres.get(equipo) ?? nombreDeEquipo(db, equipo);
-    nombres.set(equipo, nombre);
-    return nombre;
-  };
+  const nombrar = lectorDeNombres(db);
   return pedidos.map((pedido) => {
     const { efectivo = 0, tarjeta = 0 } = importes.get(pedido.id) ?? {};
     const equipos = equiposDe.get(pedido.id)?.map(({ equipo }) => equipo) ?? [

@@ -93,16 +93,11 @@ export function nombreDeEquipo(db: Base, equipo: string | null | undefined): str
   return db.sql.get<{ nombre: string }>`SELECT nombre FROM terminales WHERE id = ${terminal}`?.nombre ?? id;
 }
 
-/** The names of the devices of a list of records, each looked up once. */
-export const nombresDeEquipos = (
-  db: Base,
-  registros: readonly { equipo: string | null }[],
-): Map<string, string> =>
-  new Map(
-    [...new Set(registros.map(({ equipo }) => equipo))]
-      .filter((equipo) => equipo !== null)
-      .map((equipo) => [equipo, nombreDeEquipo(db, equipo)]),
-  );
+/** As `nombreDeEquipo` for many records: it looks up each name once. */
+export function lectorDeNombres(db: Base): (equipo: string) => string {
+  const nombres = new Map<string, string>();
+  return (equipo) => nombres.getOrInsertComputed(equipo, () => nombreDeEquipo(db, equipo));
+}
 
 interface FilaAjustes {
   caja_propia: number | null;

@@ -4,7 +4,7 @@ import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
 import { type Anulacion, listar as listarAnulaciones } from '../pedidos/anulacionesService.ts';
-import { nombresDeEquipos, PRINCIPAL } from './equiposService.ts';
+import { lectorDeNombres, PRINCIPAL } from './equiposService.ts';
 import { leerHoras } from './jornadaService.ts';
 import { ivaDefecto, type Venta, ventasEntre } from './ventasPeriodo.ts';
 
@@ -111,7 +111,7 @@ function anulaciones(db: Base, periodos: PeriodoDeCaja[]): SeccionesDeVentas['an
   const registro = periodos
     .flatMap(({ desde, hasta, caja = null }) => listarAnulaciones(db, { desde, hasta, caja }))
     .sort((a, b) => (a.created_at < b.created_at ? -1 : a.created_at > b.created_at ? 1 : a.id - b.id));
-  const nombres = nombresDeEquipos(db, registro);
+  const nombrar = lectorDeNombres(db);
   const general = ivaDefecto(db);
   const filas = registro.map((anulada) => ({
     fecha: anulada.created_at,
@@ -122,8 +122,7 @@ function anulaciones(db: Base, periodos: PeriodoDeCaja[]): SeccionesDeVentas['an
     importe: anulada.importe,
     base: Math.round(baseDe(anulada.importe, anulada.iva ?? general)),
     quien: anulada.usuario_nombre,
-    equipo:
-      anulada.equipo && anulada.equipo !== PRINCIPAL ? (nombres.get(anulada.equipo) ?? anulada.equipo) : null,
+    equipo: anulada.equipo && anulada.equipo !== PRINCIPAL ? nombrar(anulada.equipo) : null,
     cobrado: anulada.cobrado === 1,
   }));
   return { filas, total: { ...sumarValor(filas), unidades: sumar(filas, 'unidades') } };
@@ -159,11 +158,10 @@ const deLineas = (ventas: Venta[], clave: (linea: Venta['lineas'][number]) => st
 function agrupar<C>(entradas: Entrada<C>[]): Entrada<C>[] {
   const filas = new Map<C, Entrada<C>>();
   for (const { clave, cuenta, importe, base } of entradas) {
-    const fila = filas.get(clave) ?? { clave, cuenta: 0, importe: 0, base: 0 };
+    const fila = filas.getOrInsert(clave, { clave, cuenta: 0, importe: 0, base: 0 });
     fila.cuenta += cuenta;
     fila.importe += importe;
     fila.base += base;
-    filas.set(clave, fila);
   }
   return [...filas.values()].map((fila) => ({ ...fila, base: Math.round(fila.base) }));
 }

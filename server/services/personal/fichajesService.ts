@@ -10,7 +10,7 @@ import type {
 import type { Usuario } from '../../../comun/tipos/usuario.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { nombresDeEquipos } from '../caja/equiposService.ts';
+import { lectorDeNombres } from '../caja/equiposService.ts';
 import { asegurarGseq, cursorDe } from '../gestion/secuencias.ts';
 import { instante, leerFiltro, leerLimite, siguienteId } from './registroHorario.ts';
 import { identificar } from './sesionesService.ts';
@@ -125,8 +125,8 @@ export function listarDesde(db: Base, desde: unknown, limite?: unknown): Fichaje
     ORDER BY gseq LIMIT ${cuantos}`;
   const deCamareros = db.sql.all<FilaDeCamarero>`SELECT * FROM fichajes_camareros WHERE gseq > ${cursor}
     ORDER BY gseq LIMIT ${cuantos}`;
-  const nombres = nombresDeEquipos(db, deCamareros);
-  return [...deUsuarios.map(forma), ...deCamareros.map((fila) => formaCamarero(fila, nombres))]
+  const nombrar = lectorDeNombres(db);
+  return [...deUsuarios.map(forma), ...deCamareros.map((fila) => formaCamarero(fila, nombrar))]
     .sort((a, b) => a.seq - b.seq)
     .slice(0, cuantos);
 }
@@ -163,14 +163,14 @@ const forma = (fila: FilaFichaje): Fichaje => ({
   origen: fila.origen,
 });
 
-const formaCamarero = (fila: FilaDeCamarero, nombres: Map<string, string>): Fichaje => ({
+const formaCamarero = (fila: FilaDeCamarero, nombrar: (equipo: string) => string): Fichaje => ({
   id: fila.id,
   seq: fila.gseq,
   empleado_id: `c${fila.camarero_id}`,
   empleado_nombre: fila.camarero_nombre,
   tipo: fila.tipo,
   fecha_hora: fila.fecha_hora,
-  ...(fila.equipo ? { terminal: nombres.get(fila.equipo) ?? fila.equipo } : {}),
+  ...(fila.equipo ? { terminal: nombrar(fila.equipo) } : {}),
   origen: fila.metodo,
 });
 
