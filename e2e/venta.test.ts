@@ -2,15 +2,17 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta } from '../test/carta.ts';
+import { amueblarCarta, type Carta } from '../test/carta.ts';
+import { quienPide } from '../test/pedidos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;
+let carta: Carta;
 let pagina: Page;
 
 beforeAll(async () => {
   local = await abrirLocal();
-  amueblarCarta(local.db);
+  carta = amueblarCarta(local.db);
   setConfig(local.db, 'app_mostrar_avisador', 'si');
   await local.persona('Ana').lograr('POST', '/api/camareros', { nombre: 'Lucía' });
   pagina = await local.abrirVentana();
@@ -91,4 +93,32 @@ test('what reached the kitchen without an answer is not sent again with what was
   await pagina.getByText('ya estaba hecho').waitFor();
   expect((await papel().innerText()).replace(/\s+/g, ' ')).toContain('Total 2,50 €');
   expect(await pedidos()).toMatchObject([{ total: 250 }, { total: 3230 }]);
+});
+
+test('a table taken while the open orders are being read does not free the others', async () => {
+  const barra = quienPide(local, 'Ana');
+  const items = [{ producto_id: carta.cola.id, cantidad: 1 }];
+  await barra.crearPedido({ mesa_numero: 'T2', items });
+  const mesa = (name: string) => pagina.getByRole('option', { name, exact: true });
+  const elegirDestino = async (destino: string) => {
+    await tocar('Destino del pedido');
+    await mesa(destino).click();
+  };
+  await elegirDestino('Pedido para recoger en el local');
+  const leida = Promise.withResolvers<void>();
+  const suelta = Promise.withResolvers<void>();
+  await pagina.route('**/api/pedidos?estados=*', async (ruta) => {
+    const respuesta = await ruta.fetch();
+    leida.resolve();
+    await suelta.promise;
+    await ruta.fulfill({ response: respuesta });
+  });
+  await elegirDestino('Pedido normal');
+  await leida.promise;
+  await barra.crearPedido({ mesa_numero: 'T1', items });
+  await tocar('Mesa');
+  await mesa('T3').waitFor();
+  await mesa('T1').waitFor({ state: 'detached' });
+  suelta.resolve();
+  await mesa('T2').waitFor({ state: 'detached' });
 });

@@ -31,17 +31,21 @@ export function usarDatos<T>(
   } = {},
 ): Datos<T> {
   const [estado, ponerEstado] = useState<Estado<T>>({ datos: undefined, error: '', cargando: true });
-  const generacion = useRef(0);
+  /** Requests are numbered; answers up to the number of the data on show are out of date. */
+  const pedidas = useRef(0);
+  const vigente = useRef(0);
   const ultima = usarUltima(cargar);
 
   const pedir = useCallback(
     async (api: ClienteApi) => {
-      const mia = ++generacion.current;
+      const mia = ++pedidas.current;
       try {
         const datos = await ultima.current(api);
-        if (mia === generacion.current) ponerEstado({ datos, error: '', cargando: false });
+        if (mia <= vigente.current) return;
+        vigente.current = mia;
+        ponerEstado({ datos, error: '', cargando: false });
       } catch (fallo) {
-        if (mia !== generacion.current) return;
+        if (mia !== pedidas.current) return;
         ponerEstado((antes) => ({ ...antes, error: mensajeDeError(fallo), cargando: false }));
       }
     },
@@ -53,7 +57,7 @@ export function usarDatos<T>(
   useEffect(() => {
     void pedir(clienteApi);
     return () => {
-      generacion.current++;
+      vigente.current = pedidas.current;
     };
   }, [pedir, clave]);
   usarAvisoDeCambios(opciones.ambitos ?? [], () => void pedir(clienteApiDeFondo), opciones.eventos);
@@ -62,8 +66,11 @@ export function usarDatos<T>(
     ...estado,
     recargar: () => pedir(clienteApi),
     poner(cambio) {
-      generacion.current++; // an answer still on its way is older than this
+      // An answer still on its way is older than this, but it may tell of more: it is asked for again.
+      const enCamino = pedidas.current > vigente.current;
+      vigente.current = pedidas.current;
       ponerEstado((antes) => ({ ...antes, datos: cambio(antes.datos), cargando: false }));
+      if (enCamino) void pedir(clienteApiDeFondo);
     },
   };
 }
