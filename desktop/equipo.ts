@@ -2,8 +2,8 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ModoEquipo } from '../comun/tipos/puente.ts';
+import type { Cifrado } from '../server/services/config/configService.ts';
 import type { Ajustes } from './ajustes.ts';
-import type { Cifrado } from './cascaron/tipos.ts';
 
 export const PUERTO_POR_DEFECTO = 4000;
 

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import type { Cifrado } from './tipos.ts';
+import type { Cifrado } from '../../server/services/config/configService.ts';
 
 const NONCE = 12;
 const SELLO = 16;

@@ -1,4 +1,6 @@
 // What the rest of the desktop program knows of windows and of the operating system.
+import type { Cifrado } from '../../server/services/config/configService.ts';
+
 export type Json = unknown;
 export type Baja = () => void;
 
@@ -41,12 +43,6 @@ export interface OpcionesDeVentana {
   argumentos: string[];
   monitor?: Monitor;
   conFoco: boolean;
-}
-
-export interface Cifrado {
-  disponible(): boolean;
-  cifrar(texto: string): Buffer;
-  descifrar(datos: Buffer): string;
 }
 
 export interface Autoarranque {

@@ -1,7 +1,8 @@
 // The calls to Windows that Node has no door to. Only Windows loads this.
 import { win32 } from 'node:path';
 import koffi from 'koffi';
-import type { Cifrado, OpcionesDeDialogo } from './tipos.ts';
+import type { Cifrado } from '../../server/services/config/configService.ts';
+import type { OpcionesDeDialogo } from './tipos.ts';
 
 const kernel32 = koffi.load('kernel32.dll');
 const user32 = koffi.load('user32.dll');
