@@ -11,7 +11,7 @@ interface Limites {
   windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 }
 
-export interface PantallaDelSistema {
+interface PantallaDelSistema {
   id: string;
   left: number;
   top: number;
@@ -54,8 +54,8 @@ interface Ordenes {
   ];
   'Runtime.enable': [Nada, Nada];
   'Runtime.evaluate': [
-    { expression: string; awaitPromise?: boolean; userGesture?: boolean; returnByValue?: boolean },
-    { result: { objectId?: string; value?: unknown } },
+    { expression: string; awaitPromise: boolean; userGesture: boolean },
+    { result: { objectId?: string } },
   ];
   'Runtime.runIfWaitingForDebugger': [Nada, Nada];
   'Target.closeTarget': [{ targetId: string }, Nada];

@@ -1,4 +1,4 @@
 import paquete from '../../package.json' with { type: 'json' };
 
 /** The shell that runs the server may name another version than the package. */
-export const versionDeLaApp = (): string => process.env.TAVOL_APP_VERSION || paquete.version || 'desconocida';
+export const versionDeLaApp = (): string => process.env.TAVOL_APP_VERSION || paquete.version;
