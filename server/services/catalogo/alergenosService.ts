@@ -3,11 +3,11 @@ import {
   CLAVES_ALERGENOS,
   type ClaveAlergeno,
   claveAlergeno,
-  NOMBRE_ALERGENO,
   nombresAlergenos,
   normalizarAlergias,
   ordenarAlergenos,
 } from '../../../comun/alergenos.ts';
+import type { AvisoAlergenos } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
@@ -37,9 +37,6 @@ export function guardarAlergenos(db: Base, productoId: number, alergenos: unknow
   });
 }
 
-export const listarAlergenos = (db: Base, productoId: number): ClaveAlergeno[] =>
-  alergenosDeProductos(db, [productoId]).get(productoId) ?? [];
-
 /** One query for any list; a product without allergens is not in the map. */
 export function alergenosDeProductos(db: Base, ids: readonly number[]): Map<number, ClaveAlergeno[]> {
   const filas = db.sql.all<{ producto_id: number; alergeno: string }>`SELECT producto_id, alergeno
@@ -56,29 +53,20 @@ export function alergiasParaGuardar(valor: unknown): string | null {
   return alergias.length ? JSON.stringify(alergias) : null;
 }
 
-export function alergiasDePedido(pedido: { alergias?: unknown }): string[] {
-  const { alergias } = pedido;
-  if (Array.isArray(alergias)) return alergias as string[];
-  const leidas = leerJson(String(alergias ?? ''));
-  return Array.isArray(leidas) ? (leidas as string[]) : [];
-}
-
-export interface AvisoAlergenos {
-  producto_id: number;
-  producto: string;
-  alergenos: string[];
-  alergenos_nombres: string[];
+export function alergiasDePedido({ alergias }: { alergias: string | null }): string[] {
+  const leidas = leerJson(alergias);
+  return Array.isArray(leidas) ? leidas : [];
 }
 
 /** One warning for each product that holds a declared allergen; it never blocks anything. */
 export function avisosAlergenos(
   db: Base,
-  productoIds: readonly unknown[] | null | undefined,
+  productoIds: readonly unknown[],
   alergias: unknown,
-): AvisoAlergenos[] {
-  const declaradas = new Set(normalizarAlergias(alergias).filter((alergia) => alergia in NOMBRE_ALERGENO));
+): (AvisoAlergenos & { alergenos_nombres: string[] })[] {
+  const declaradas = new Set(normalizarAlergias(alergias));
   if (!declaradas.size) return [];
-  const ids = [...new Set((productoIds ?? []).map(Number))];
+  const ids = [...new Set(productoIds.map(Number))];
   const nombres = new Map(
     db.sql.all<{ id: number; nombre: string }>`SELECT id, nombre FROM productos
         WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`.map(({ id, nombre }) => [id, nombre]),

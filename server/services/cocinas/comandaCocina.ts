@@ -2,7 +2,6 @@
 import { textoAlergias } from '../../../comun/alergenos.ts';
 import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
-import { alergiasDePedido } from '../catalogo/alergenosService.ts';
 import { diaYHora, formatearModificaciones, tipoPedido } from '../impresion/datosDeTicket.ts';
 import * as escpos from '../impresion/escpos.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
@@ -108,11 +107,10 @@ const marcarAnulada = (linea: LineaImpresa): LineaImpresa => ({
 });
 
 function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha }: OpcionesDeComanda) {
-  const { numero_dia, id, avisador, cliente, direccion, created_at } = pedido;
+  const { numero_dia, id, avisador, cliente, direccion, alergias, created_at } = pedido;
   const local = nombreLocal?.trim().toUpperCase();
   const tipo = tipoPedido(pedido);
   const destino = [cliente?.nombre, direccion].flatMap((dato) => escpos.envolver(dato ?? '', ANCHO_NORMAL));
-  const alergias = alergiasDePedido(pedido);
   return [
     ...(local ? [renglon(local)] : []),
     escpos.texto('Pedido Nº '),
