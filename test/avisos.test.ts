@@ -4,18 +4,17 @@ import { MAX_INTENTOS, reintentarNotificaciones } from '../server/jobs/retryNoti
 import { setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
 import { abrirMensajeria, type Mensajeria } from './mensajeria.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let carta: Carta;
-let ana: Persona & ConPedidos;
+let ana: Persona;
 let mensajeria: Mensajeria;
 
 beforeEach(async () => {
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = quienPide(local, 'Ana');
+  ana = local.persona('Ana');
   mensajeria = await abrirMensajeria(local);
 });
 afterEach(async () => {

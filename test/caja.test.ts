@@ -1,27 +1,21 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CierreCaja } from '../comun/tipos/caja.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { type ConCaja, conCaja } from './caja.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
-import { type ConCobros, conCobros } from './cobros.ts';
 import { abrirImprenta, type Imprenta } from './papel.ts';
-import { type ConPedidos, conPedidos } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 import { darDeAltaEnMaster, emparejar } from './terminales.ts';
 
 let local: Restaurante;
 let carta: Carta;
 let imprenta: Imprenta;
-let ana: Cajera;
-
-type Cajera = Persona & ConPedidos & ConCobros & ConCaja;
-const cajera = (persona: Persona): Cajera => conCaja(conCobros(conPedidos(persona)));
+let ana: Persona;
 
 beforeEach(async () => {
   imprenta = abrirImprenta();
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = cajera(local.persona('Ana'));
+  ana = local.persona('Ana');
   setConfig(local.db, 'impresora_nombre', 'Tickets');
 });
 afterEach(async () => {
@@ -30,13 +24,13 @@ afterEach(async () => {
 });
 
 /** `cuantas` colas at 2,50 €. */
-const colas = async (quien: Cajera, cuantas: number): Promise<number> =>
+const colas = async (quien: Persona, cuantas: number): Promise<number> =>
   (await quien.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: cuantas }] })).id;
 
 const filas = (tabla: string): unknown => local.db.prepare(`SELECT count(*) AS n FROM ${tabla}`).get()?.n;
 
 test('every cent taken is in exactly one close-out, whoever took it and when', async () => {
-  const barra = cajera(await emparejar(local, darDeAltaEnMaster(local), 'Barra'));
+  const barra = await emparejar(local, darDeAltaEnMaster(local), 'Barra');
   await ana.cobrar(await colas(ana, 4));
   await barra.cobrar(await colas(barra, 1));
   const aMedias = await colas(ana, 8);

@@ -9,7 +9,6 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { crearCamarero } from '../server/services/personal/camarerosService.ts';
 import { amueblarCarta, opcion } from './carta.ts';
-import { quienPide } from './pedidos.ts';
 import type { Restaurante } from './restaurante.ts';
 
 type Ficha = [nombre: string, euros: number, mas?: Record<string, unknown>];
@@ -163,7 +162,7 @@ export async function abrirCasaPepa(local: Restaurante): Promise<void> {
   };
   const [ana, luis] = PERSONAL.map((nombre) => crearCamarero(db, nombre));
 
-  const barra = quienPide(local, 'barra');
+  const barra = local.persona('barra');
   await barra.crearPedido({
     mesa_numero: 'T2',
     camarero_id: ana?.id ?? null,

@@ -4,15 +4,14 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { registrarLlamada } from '../server/services/pedidos/clientesDePedido.ts';
 import { direccionHabitual, variablesDeLlamada } from '../server/services/telefono/llamadaEntrante.ts';
 import { amueblarCarta } from './carta.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
-let ana: Persona & ConPedidos;
+let ana: Persona;
 
 beforeEach(async () => {
   local = await abrirRestaurante();
-  ana = quienPide(local, 'Ana');
+  ana = local.persona('Ana');
 });
 afterEach(() => local.cerrar());
 

@@ -2,18 +2,16 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { facturasDePedido } from '../server/services/facturacion/facturacionService.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
-import { type ConCobros, conCobros } from './cobros.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let carta: Carta;
-let ana: Persona & ConPedidos & ConCobros;
+let ana: Persona;
 
 beforeEach(async () => {
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = conCobros(quienPide(local, 'Ana'));
+  ana = local.persona('Ana');
 });
 afterEach(() => local.cerrar());
 
@@ -189,7 +187,7 @@ test('what a closed till or an outside invoice holds cannot be undone', async ()
 });
 
 test('two devices charge the same order at the same moment: one of them takes the money', async () => {
-  const luis = conCobros(quienPide(local, 'Luis'));
+  const luis = local.persona('Luis');
   const { id } = await mesa();
   const cobro = { metodo: 'tarjeta', importe: 2200 };
   const respuestas = await Promise.all(

@@ -13,13 +13,12 @@ import { equiposConectados } from '../server/services/red/equiposConectados.ts';
 import { opcion } from './carta.ts';
 import { type CartaDeCocinas, montarCocinas } from './cocinas.ts';
 import { abrirImprenta, type Imprenta, leerPapel } from './papel.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let carta: CartaDeCocinas;
 let imprenta: Imprenta;
-let ana: Persona & ConPedidos;
+let ana: Persona;
 let vistas: number;
 
 beforeEach(async () => {
@@ -27,7 +26,7 @@ beforeEach(async () => {
   vistas = 0;
   local = await abrirRestaurante();
   carta = montarCocinas(local.db);
-  ana = quienPide(local, 'Ana');
+  ana = local.persona('Ana');
 });
 afterEach(async () => {
   await local.cerrar();

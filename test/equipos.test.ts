@@ -1,19 +1,18 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type ConCaja, conCaja } from './caja.ts';
 import { abrirImprenta } from './papel.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 import { darDeAltaEnMaster, emparejar, type Master, type Terminal } from './terminales.ts';
 
 let local: Restaurante;
 let master: Master;
-let ana: Persona & ConCaja;
-let barra: Terminal & ConCaja;
+let ana: Persona;
+let barra: Terminal;
 
 beforeEach(async () => {
   local = await abrirRestaurante();
   master = darDeAltaEnMaster(local);
-  ana = conCaja(local.persona('Ana'));
-  barra = conCaja(await emparejar(local, master, 'Barra'));
+  ana = local.persona('Ana');
+  barra = await emparejar(local, master, 'Barra');
 });
 afterEach(() => local.cerrar());
 
@@ -31,8 +30,8 @@ test('a PC without a drawer sends its money to a terminal, and gets its till bac
     cajaDestino: barra.equipo,
   });
   expect((await ana.meter(1000)).caja).toBe(barra.equipo);
-  expect((await conCaja(movil).meter(500)).caja).toBe(barra.equipo);
-  expect((await conCaja(terraza).meter(700)).caja).toBe(terraza.equipo);
+  expect((await movil.meter(500)).caja).toBe(barra.equipo);
+  expect((await terraza.meter(700)).caja).toBe(terraza.equipo);
 
   // What was in its drawer stays in sight until somebody closes it.
   const antes = await cajas();

@@ -10,18 +10,16 @@ import {
   reservarNumero,
 } from '../server/services/facturacion/facturacionService.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
-import { type ConCobros, conCobros } from './cobros.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let carta: Carta;
-let ana: Persona & ConPedidos & ConCobros;
+let ana: Persona;
 
 beforeEach(async () => {
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = conCobros(quienPide(local, 'Ana'));
+  ana = local.persona('Ana');
 });
 afterEach(() => local.cerrar());
 

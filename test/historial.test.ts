@@ -1,17 +1,16 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { textoUtc } from '../server/utils/fechas.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let carta: Carta;
-let ana: Persona & ConPedidos;
+let ana: Persona;
 
 beforeEach(async () => {
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = quienPide(local, 'Ana');
+  ana = local.persona('Ana');
 });
 afterEach(() => local.cerrar());
 

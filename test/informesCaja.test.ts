@@ -1,23 +1,20 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { NuevoPedido } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { type ConCaja, conCaja } from './caja.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
-import { type ConCobros, conCobros } from './cobros.ts';
 import { abrirImprenta, type Imprenta } from './papel.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let carta: Carta;
 let imprenta: Imprenta;
-let ana: Persona & ConPedidos & ConCobros & ConCaja;
+let ana: Persona;
 
 beforeEach(async () => {
   imprenta = abrirImprenta();
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = conCaja(conCobros(quienPide(local, 'Ana')));
+  ana = local.persona('Ana');
   setConfig(local.db, 'impresora_nombre', 'Tickets');
   setConfig(local.db, 'local_nombre', 'Casa Ana');
   // The calendar day, and all of it night: the hour of the test changes nothing.

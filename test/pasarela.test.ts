@@ -2,21 +2,19 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
-import { type ConCobros, conCobros } from './cobros.ts';
 import { abrirPasarela, type Pasarela } from './pasarela.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let carta: Carta;
-let ana: Persona & ConPedidos & ConCobros;
+let ana: Persona;
 let pasarela: Pasarela;
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = conCobros(quienPide(local, 'Ana'));
+  ana = local.persona('Ana');
   pasarela = abrirPasarela(local);
 });
 afterEach(async () => {

@@ -4,17 +4,16 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
 import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
 import { amueblarCarta, type Carta, opcion } from './carta.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let carta: Carta;
-let ana: Persona & ConPedidos;
+let ana: Persona;
 
 beforeEach(async () => {
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = quienPide(local, 'Ana');
+  ana = local.persona('Ana');
 });
 afterEach(() => local.cerrar());
 

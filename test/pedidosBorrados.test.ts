@@ -5,17 +5,16 @@ import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { listar } from '../server/services/pedidos/anulacionesService.ts';
 import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let carta: Carta;
-let ana: Persona & ConPedidos;
+let ana: Persona;
 
 beforeEach(async () => {
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = quienPide(local, 'Ana');
+  ana = local.persona('Ana');
   desactivarSinGestion(local.db);
   local.db.sql.run`UPDATE productos SET stock_gestionado = 1, stock_actual = 10 WHERE id = ${carta.cola.id}`;
 });

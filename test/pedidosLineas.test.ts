@@ -3,18 +3,17 @@ import type { LineaPedido, PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { listar } from '../server/services/pedidos/anulacionesService.ts';
 import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
 import { amueblarCarta, type Carta, opcion } from './carta.ts';
-import { type ConPedidos, conPedidos, quienPide } from './pedidos.ts';
 import { activarUsuarios, contratar } from './personal.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let carta: Carta;
-let ana: Persona & ConPedidos;
+let ana: Persona;
 
 beforeEach(async () => {
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = quienPide(local, 'Ana');
+  ana = local.persona('Ana');
   desactivarSinGestion(local.db);
   local.db.sql.run`UPDATE productos SET stock_gestionado = 1, stock_actual = 20 WHERE id = ${carta.cola.id}`;
 });
@@ -200,7 +199,7 @@ test('a gift taken off the order gives back what its options had taken off the s
 });
 
 test('lowering a line to nothing takes the same permission as taking it off', async () => {
-  const eva = conPedidos(await activarUsuarios(local));
+  const eva = await activarUsuarios(local);
   const carlos = await contratar(local, eva, 'Carlos', 'caja');
   const pedido = await eva.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 3 }] });
   expect(pedido.usuario_id).not.toBeNull();

@@ -12,6 +12,9 @@ import type { Base } from '../server/db/sqlite.ts';
 import { type OpcionesServidor, type ServidorEnMarcha, startServer } from '../server/index.ts';
 import type { Cifrado } from '../server/services/config/configService.ts';
 import { segundoPlanoHecho } from '../server/utils/segundoPlano.ts';
+import { conCaja } from './caja.ts';
+import { conCobros } from './cobros.ts';
+import { conPedidos } from './pedidos.ts';
 
 // biome-ignore lint/suspicious/noExplicitAny: a test reads whatever the server answers
 type Cuerpo = any;
@@ -24,8 +27,18 @@ export interface Respuesta {
 
 export type Cabeceras = Record<string, string>;
 
+/** As `pedir`, but fails the test unless the answer is a success, and gives its body. */
+export type Lograr = (
+  metodo: string,
+  ruta: string,
+  cuerpo?: unknown,
+  cabeceras?: Cabeceras,
+) => Promise<Cuerpo>;
+
+type Verbos = ReturnType<typeof conPedidos> & ReturnType<typeof conCobros> & ReturnType<typeof conCaja>;
+
 /** Someone who calls the server; every request carries the person's headers. */
-export interface Persona {
+export interface Persona extends Verbos {
   nombre: string;
   cabeceras: Cabeceras;
   pedir(metodo: string, ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Respuesta>;
@@ -34,8 +47,7 @@ export interface Persona {
   put(ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Respuesta>;
   patch(ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Respuesta>;
   delete(ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Respuesta>;
-  /** As `pedir`, but fails the test unless the answer is a success, and gives its body. */
-  lograr(metodo: string, ruta: string, cuerpo?: unknown, cabeceras?: Cabeceras): Promise<Cuerpo>;
+  lograr: Lograr;
 }
 
 export interface Pantalla {
@@ -123,6 +135,15 @@ export function crearPersona(url: string, nombre: string, cabeceras: Cabeceras):
       cabeceras: respuesta.headers,
     };
   };
+  const lograr: Lograr = async (metodo, ruta, cuerpo, extra) => {
+    const respuesta = await pedir(metodo, ruta, cuerpo, extra);
+    if (respuesta.status >= 400) {
+      throw new Error(
+        `${nombre}: ${metodo} ${ruta} -> ${respuesta.status} ${JSON.stringify(respuesta.cuerpo)}`,
+      );
+    }
+    return respuesta.cuerpo;
+  };
   const persona: Persona = {
     nombre,
     cabeceras: { ...cabeceras },
@@ -132,15 +153,10 @@ export function crearPersona(url: string, nombre: string, cabeceras: Cabeceras):
     put: (ruta, cuerpo, extra) => pedir('PUT', ruta, cuerpo ?? {}, extra),
     patch: (ruta, cuerpo, extra) => pedir('PATCH', ruta, cuerpo ?? {}, extra),
     delete: (ruta, cuerpo, extra) => pedir('DELETE', ruta, cuerpo, extra),
-    async lograr(metodo, ruta, cuerpo, extra) {
-      const respuesta = await pedir(metodo, ruta, cuerpo, extra);
-      if (respuesta.status >= 400) {
-        throw new Error(
-          `${nombre}: ${metodo} ${ruta} -> ${respuesta.status} ${JSON.stringify(respuesta.cuerpo)}`,
-        );
-      }
-      return respuesta.cuerpo;
-    },
+    lograr,
+    ...conPedidos(lograr),
+    ...conCobros(lograr),
+    ...conCaja(lograr),
   };
   return persona;
 }

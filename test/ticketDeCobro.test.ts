@@ -2,21 +2,19 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
-import { type ConCobros, conCobros } from './cobros.ts';
 import { abrirImprenta, type Imprenta } from './papel.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let local: Restaurante;
 let imprenta: Imprenta;
 let carta: Carta;
-let ana: Persona & ConPedidos & ConCobros;
+let ana: Persona;
 
 beforeEach(async () => {
   imprenta = abrirImprenta();
   local = await abrirRestaurante();
   carta = amueblarCarta(local.db);
-  ana = conCobros(quienPide(local, 'Ana'));
+  ana = local.persona('Ana');
   setConfig(local.db, 'impresora_nombre', 'Tickets');
 });
 afterEach(async () => {

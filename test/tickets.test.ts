@@ -19,19 +19,18 @@ import { equiposConectados } from '../server/services/red/equiposConectados.ts';
 import { generarToken, hashToken } from '../server/services/red/terminalesService.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
 import { abrirImprenta, type Imprenta, leerPapel } from './papel.ts';
-import { type ConPedidos, quienPide } from './pedidos.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
 let carpeta: string;
 let local: Restaurante;
 let carta: Carta;
 let imprenta: Imprenta;
-let ana: Persona & ConPedidos;
+let ana: Persona;
 
 /** The base outlives the server, so that a test can start the program again. */
 const abrir = async () => {
   local = await abrirRestaurante({ dbPath: join(carpeta, 'pos.db') });
-  ana = quienPide(local, 'Ana');
+  ana = local.persona('Ana');
 };
 
 beforeEach(async () => {
@@ -190,7 +189,7 @@ test('a terminal with its own printer gets its tickets there, also when a retry 
   const equipo = `t${id}`;
   db.sql.run`INSERT INTO equipos_ajustes (equipo, imprime_tickets, impresora_nombre)
     VALUES (${equipo}, 1, 'TM de la barra')`;
-  const barra = quienPide(local, 'Barra', {
+  const barra = local.persona('Barra', {
     'X-Terminal-Token': token,
     'X-Forwarded-For': '192.168.1.50',
   });
