@@ -54,8 +54,8 @@ const porClave = new Map<string, ClaveAlergeno>(
 export const claveAlergeno = (texto: unknown): ClaveAlergeno | null =>
   porClave.get(clave(texto).replace(/^sin /, '')) ?? null;
 
-export const nombresAlergenos = (claves: readonly string[]): string[] =>
-  claves.map((alergeno) => NOMBRE_ALERGENO[alergeno] ?? alergeno);
+/** A free text is its own name. */
+export const nombreAlergeno = (alergia: string): string => NOMBRE_ALERGENO[alergia] ?? alergia;
 
 /** The given keys, each once, in the official order. */
 export const ordenarAlergenos = (claves: Iterable<string>): ClaveAlergeno[] => {
@@ -80,7 +80,6 @@ export function normalizarAlergias(valor: unknown): string[] {
   return [...alergias.values()].slice(0, MAX_ALERGIAS);
 }
 
-/** As kitchens read it: «FRUTOS DE CÁSCARA». */
-export const textoAlergia = (alergia: string): string => (NOMBRE_ALERGENO[alergia] ?? alergia).toUpperCase();
-
-export const textoAlergias = (alergias: readonly string[]): string => alergias.map(textoAlergia).join(', ');
+/** As kitchens read them: «FRUTOS DE CÁSCARA, KIWI». */
+export const textoAlergias = (alergias: readonly string[]): string =>
+  alergias.map(nombreAlergeno).join(', ').toUpperCase();

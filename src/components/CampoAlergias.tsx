@@ -1,8 +1,8 @@
 import { ChevronDown } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import { ALERGENOS, NOMBRE_ALERGENO } from '../../comun/alergenos.ts';
+import { ALERGENOS, NOMBRE_ALERGENO, nombreAlergeno } from '../../comun/alergenos.ts';
 import { clases } from '../utils/clases.ts';
-import { nombreAlergeno, SIMBOLO_ALERGENO } from '../utils/ingredientes.ts';
+import { SIMBOLO_ALERGENO } from '../utils/ingredientes.ts';
 import { Boton } from './Boton.tsx';
 import { Entrada } from './Campo.tsx';
 import estilos from './CampoAlergias.module.css';

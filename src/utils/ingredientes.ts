@@ -1,6 +1,6 @@
 // The texts by which a line carries what was taken off it, and the warnings for a customer's allergies.
 // The rules that the server shares are in comun: notas, extras, nombres, alergenos.
-import { NOMBRE_ALERGENO } from '../../comun/alergenos.ts';
+import { NOMBRE_ALERGENO, nombreAlergeno } from '../../comun/alergenos.ts';
 import { textoExtra } from '../../comun/extras.ts';
 import type { AvisoAlergenos } from '../../comun/tipos/pedido.ts';
 import type { GrupoDeProducto, OpcionDeGrupo, ProductoCompleto } from '../../comun/tipos/producto.ts';
@@ -49,18 +49,6 @@ export const sinDeOpcionesElegidas = (
 /** «doble extra bacón +2,40 €» */
 export const textoExtraDeLinea = ({ texto, veces, suplemento }: ExtraElegido): string =>
   textoExtra({ texto, veces, suplemento });
-
-export const nombreAlergeno = (alergia: string): string => NOMBRE_ALERGENO[alergia] ?? alergia;
-
-export function leerAlergias(pedido: { alergias?: unknown }): string[] {
-  if (Array.isArray(pedido.alergias)) return pedido.alergias;
-  try {
-    const leidas: unknown = JSON.parse(String(pedido.alergias ?? '[]'));
-    return Array.isArray(leidas) ? leidas : [];
-  } catch {
-    return [];
-  }
-}
 
 /** Each product once, with the declared allergens that it holds. Free texts warn of nothing. */
 export function avisosAlergiaCliente(

@@ -3,7 +3,7 @@ import {
   CLAVES_ALERGENOS,
   type ClaveAlergeno,
   claveAlergeno,
-  nombresAlergenos,
+  nombreAlergeno,
   normalizarAlergias,
   ordenarAlergenos,
 } from '../../../comun/alergenos.ts';
@@ -76,6 +76,6 @@ export function avisosAlergenos(
     const producto = nombres.get(id);
     const alergenos = (contenidos.get(id) ?? []).filter((alergeno) => declaradas.has(alergeno));
     if (producto === undefined || !alergenos.length) return [];
-    return [{ producto_id: id, producto, alergenos, alergenos_nombres: nombresAlergenos(alergenos) }];
+    return [{ producto_id: id, producto, alergenos, alergenos_nombres: alergenos.map(nombreAlergeno) }];
   });
 }
