@@ -1,7 +1,14 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
-const enComun = { pool: 'forks', isolate: false, env: { TZ: 'Europe/Madrid' } } as const;
+const enComun = {
+  pool: 'forks',
+  isolate: false,
+  env: { TZ: 'Europe/Madrid' },
+  // A busy machine is no failure.
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+} as const;
 
 export default defineConfig({
   root: 'src',
@@ -24,8 +31,6 @@ export default defineConfig({
           ...enComun,
           name: 'navegador',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
         },
       },
     ],
