@@ -3,6 +3,7 @@ import type { Cliente, ClienteFiscal } from '../../../comun/tipos/cliente.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { normalizarNif } from '../../utils/nif.ts';
+import { clienteConTelefono } from '../pedidos/clientesDePedido.ts';
 import { textoRecortado } from '../pedidos/entradas.ts';
 import { datosFiscales } from './datosFiscales.ts';
 
@@ -34,7 +35,7 @@ export function crearCliente(db: Base, datos: DatosCliente): Cliente {
   const { nombre, telefono, direccion } = contacto;
   const fiscal = datosFiscales(datos, contacto);
   return transaccion(db, () => {
-    if (idDelTelefono(db, telefono)) throw fallo('Ya existe un cliente con ese teléfono', 409);
+    if (clienteConTelefono(db, telefono)) throw fallo('Ya existe un cliente con ese teléfono', 409);
     const { lastInsertRowid } = db.sql.run`INSERT INTO clientes
       (nombre, telefono, direccion, nombre_manual, direccion_manual,
         nif, razon_social, direccion_fiscal, email, siempre_factura_completa)
@@ -51,7 +52,7 @@ export function corregirCliente(db: Base, id: number, datos: DatosCliente): Clie
     const contacto = leerContacto(datos);
     const { nombre, telefono, direccion } = contacto;
     const fiscal = datosFiscales(datos, { ...cliente, ...contacto });
-    if ((idDelTelefono(db, telefono) ?? id) !== id) {
+    if ((clienteConTelefono(db, telefono) ?? id) !== id) {
       throw fallo('Ya existe otro cliente con ese teléfono', 409);
     }
     db.sql.run`UPDATE clientes SET nombre = ${nombre}, telefono = ${telefono}, direccion = ${direccion},
@@ -96,6 +97,3 @@ function exigirCliente(db: Base, id: number): Cliente {
   if (!cliente) throw fallo('Cliente no encontrado', 404);
   return cliente;
 }
-
-const idDelTelefono = (db: Base, telefono: string | null): number | undefined =>
-  db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE telefono = ${telefono}`?.id;

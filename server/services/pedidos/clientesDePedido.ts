@@ -35,7 +35,7 @@ export function registrarLlamada(
   return id;
 }
 
-const clienteConTelefono = (db: Base, telefono: string | null | undefined): number | null =>
+export const clienteConTelefono = (db: Base, telefono: string | null | undefined): number | null =>
   telefono
     ? (db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE telefono = ${telefono}`?.id ?? null)
     : null;

@@ -153,7 +153,7 @@ export function leerClientes(db: Base, pedidos: { cliente_id: number | null }[])
   const ids = [...new Set(pedidos.flatMap(({ cliente_id }) => cliente_id ?? []))];
   const filas = db.sql.all<Cliente>`SELECT * FROM clientes
     WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;
-  return new Map(filas.map((cliente) => [cliente.id, { ...cliente }]));
+  return new Map(filas.map((cliente) => [cliente.id, cliente]));
 }
 
 const leerLineas = (db: Base, ids: number[]): FilaLinea[] =>
@@ -173,7 +173,7 @@ const agrupar = <F extends { pedido_id: number }>(filas: F[]): Map<number, F[]> 
 
 /** Of each order, its last row. */
 const ultimas = <F extends { pedido_id: number }>(filas: F[]): Map<number, F> =>
-  new Map(filas.map((fila) => [fila.pedido_id, { ...fila }]));
+  new Map(filas.map((fila) => [fila.pedido_id, fila]));
 
 /** Free texts never match: only the known allergens do. */
 function avisosDeLineas(items: LineaPedido[], alergias: string[]): AvisoAlergenos[] {

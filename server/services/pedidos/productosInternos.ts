@@ -1,15 +1,16 @@
 // Products that carry order lines which are no articles of the menu. They are found by their exact names.
+import { CATEGORIAS_DE_SISTEMA, PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
 import type { Base } from '../../db/sqlite.ts';
 
-export const NOMBRE_PRODUCTO_VOZ = 'Pedido telefónico (automático)';
-export const NOMBRE_PRODUCTO_ENVIO_WEB = 'Gastos de envío (web)';
-export const NOMBRE_PRODUCTO_COSTE_EXTRA = 'Coste extra';
+export const [NOMBRE_PRODUCTO_VOZ, NOMBRE_PRODUCTO_ENVIO_WEB, NOMBRE_PRODUCTO_COSTE_EXTRA] =
+  PRODUCTOS_DE_SISTEMA;
+const [FAMILIA_VOZ, FAMILIA_ENVIO_WEB, FAMILIA_COSTE_EXTRA] = CATEGORIAS_DE_SISTEMA;
 
 export const obtenerProductoPlaceholderVoz = (db: Base): number =>
   obtenerProducto(
     db,
     NOMBRE_PRODUCTO_VOZ,
-    'Pedidos por teléfono (no tocar)',
+    FAMILIA_VOZ,
     'Generado automáticamente para pedidos por voz (Retell). No pedir manualmente.',
   );
 
@@ -17,7 +18,7 @@ export const obtenerProductoEnvioWeb = (db: Base): number =>
   obtenerProducto(
     db,
     NOMBRE_PRODUCTO_ENVIO_WEB,
-    'Pedidos de la web (no tocar)',
+    FAMILIA_ENVIO_WEB,
     'Generado automáticamente para los pedidos de la web. No tocar.',
   );
 
@@ -25,7 +26,7 @@ export const obtenerProductoCosteExtra = (db: Base): number =>
   obtenerProducto(
     db,
     NOMBRE_PRODUCTO_COSTE_EXTRA,
-    'Costes extras (no tocar)',
+    FAMILIA_COSTE_EXTRA,
     'Generado automáticamente para los costes extras de los pedidos. No tocar.',
   );
 

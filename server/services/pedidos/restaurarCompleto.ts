@@ -22,11 +22,12 @@ export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number;
   const { pedido, tablas } = copia;
   const avisos: string[] = [];
   const id = insertarPedido(db, pedido, avisos);
-  const perdidas = insertarLineas(db, id, (tablas.items_pedido ?? []) as unknown as FilaLinea[]);
+  const usuarios = new Set<unknown>(db.sql.all<{ id: number }>`SELECT id FROM usuarios`.map(({ id }) => id));
+  const perdidas = insertarLineas(db, id, (tablas.items_pedido ?? []) as unknown as FilaLinea[], usuarios);
   if (perdidas) {
     avisos.push(`${perdidas} línea(s) no se han podido recuperar porque su producto ya no existe.`);
   }
-  const omitidas = insertarCobrosYFacturas(db, id, tablas);
+  const omitidas = insertarCobrosYFacturas(db, id, tablas, usuarios);
   if (omitidas) {
     avisos.push(
       `${omitidas} cobro(s) o factura(s) no se han recuperado porque ya existían o no eran válidos: revísalos.`,
@@ -82,8 +83,7 @@ const referenciasQueQuedan = (db: Base, pedido: FilaPedido): Fila =>
     (SELECT id FROM cierres_turno_repartidor WHERE id = ${pedido.cierre_turno_id}) AS cierre_turno_id` as Fila;
 
 /** Lines keep their ids, which payments by lines point at. Gives how many have no product any more. */
-function insertarLineas(db: Base, pedidoId: number, lineas: FilaLinea[]): number {
-  const usuarios = usuariosQueQuedan(db);
+function insertarLineas(db: Base, pedidoId: number, lineas: FilaLinea[], usuarios: Set<unknown>): number {
   const productos = new Set(
     db.sql.all<{ id: number }>`SELECT id FROM productos WHERE id IN
         (SELECT value FROM json_each(${lista(lineas.map(({ producto_id }) => producto_id))}))`.map(
@@ -106,11 +106,12 @@ function insertarLineas(db: Base, pedidoId: number, lineas: FilaLinea[]): number
   return lineas.length - posibles.length;
 }
 
-const usuariosQueQuedan = (db: Base): Set<unknown> =>
-  new Set(db.sql.all<{ id: number }>`SELECT id FROM usuarios`.map(({ id }) => id));
-
-function insertarCobrosYFacturas(db: Base, pedidoId: number, tablas: CopiaDePedido['tablas']): number {
-  const usuarios = usuariosQueQuedan(db);
+function insertarCobrosYFacturas(
+  db: Base,
+  pedidoId: number,
+  tablas: CopiaDePedido['tablas'],
+  usuarios: Set<unknown>,
+): number {
   let omitidas = 0;
   for (const tabla of COBROS_Y_FACTURAS) {
     for (const fila of tablas[tabla] ?? []) {
