@@ -3,7 +3,6 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta, type Carta } from '../test/carta.ts';
-import { quienPide } from '../test/pedidos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;
@@ -95,30 +94,56 @@ test('what reached the kitchen without an answer is not sent again with what was
   expect(await pedidos()).toMatchObject([{ total: 250 }, { total: 3230 }]);
 });
 
-test('a table taken while the open orders are being read does not free the others', async () => {
-  const barra = quienPide(local, 'Ana');
-  const items = [{ producto_id: carta.cola.id, cantidad: 1 }];
-  await barra.crearPedido({ mesa_numero: 'T2', items });
-  const mesa = (name: string) => pagina.getByRole('option', { name, exact: true });
-  const elegirDestino = async (destino: string) => {
-    await tocar('Destino del pedido');
-    await mesa(destino).click();
-  };
-  await elegirDestino('Pedido para recoger en el local');
+const opcion = (name: string) => pagina.getByRole('option', { name, exact: true });
+const elegirDestino = async (destino: string) => {
+  await tocar('Destino del pedido');
+  await opcion(destino).click();
+};
+
+/** Keeps the page waiting for the next answer of these, which is of now; gives what lets it through. */
+async function retener(direccion: string): Promise<{ leida: Promise<void>; soltar(): void }> {
   const leida = Promise.withResolvers<void>();
   const suelta = Promise.withResolvers<void>();
-  await pagina.route('**/api/pedidos?estados=*', async (ruta) => {
-    const respuesta = await ruta.fetch();
-    leida.resolve();
-    await suelta.promise;
-    await ruta.fulfill({ response: respuesta });
-  });
+  await pagina.route(
+    direccion,
+    async (ruta) => {
+      const response = await ruta.fetch();
+      leida.resolve();
+      await suelta.promise;
+      await ruta.fulfill({ response });
+    },
+    { times: 1 },
+  );
+  return { leida: leida.promise, soltar: suelta.resolve };
+}
+
+test('what changes while the tables are being read is not missed', async () => {
+  const ana = local.persona('Ana');
+  const ocupar = (mesa_numero: string) =>
+    ana.lograr('POST', '/api/pedidos', {
+      tipo: 'mesa',
+      mesa_numero,
+      items: [{ producto_id: carta.cola.id, cantidad: 1 }],
+    });
+  await ocupar('T2');
+  await elegirDestino('Pedido para recoger en el local');
+  const pedidosAbiertos = await retener('**/api/pedidos?estados=*');
   await elegirDestino('Pedido normal');
-  await leida.promise;
-  await barra.crearPedido({ mesa_numero: 'T1', items });
+  await pedidosAbiertos.leida;
+  await ocupar('T1');
   await tocar('Mesa');
-  await mesa('T3').waitFor();
-  await mesa('T1').waitFor({ state: 'detached' });
-  suelta.resolve();
-  await mesa('T2').waitFor({ state: 'detached' });
+  await opcion('T3').waitFor();
+  await opcion('T1').waitFor({ state: 'detached' });
+  pedidosAbiertos.soltar();
+  await opcion('T2').waitFor({ state: 'detached' });
+
+  const ajustes = await retener('**/api/config');
+  await ana.lograr('PUT', '/api/config/mesas_salon', { valor: '1' });
+  await ajustes.leida;
+  await ana.lograr('PUT', '/api/config/mesas_terraza', { valor: '4' });
+  await ocupar('T3');
+  await opcion('T3').waitFor({ state: 'detached' });
+  ajustes.soltar();
+  await opcion('S2').waitFor({ state: 'detached' });
+  await opcion('T5').waitFor({ state: 'detached' });
 });

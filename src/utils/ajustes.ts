@@ -10,28 +10,23 @@ export const EVENTO_OPCIONES_PERSONALES = 'tavol:opciones-personales';
 export type Ajustes = Readonly<Record<string, string>>;
 
 const almacen = crearAlmacen<Ajustes>({});
+let lecturas = 0;
 let leidosEn = 0;
-let leyendo: Promise<void> | undefined;
 let vigilando = false;
 
 /** Reads the options again unless they were read less than `frescoMs` ago; a failure keeps the ones at hand. */
-export function leerAjustes(frescoMs = 0): Promise<void> {
-  if (leyendo) return leyendo;
-  if (Date.now() - leidosEn < frescoMs) return Promise.resolve();
+export async function leerAjustes(frescoMs = 0): Promise<void> {
+  if (Date.now() - leidosEn < frescoMs) return;
   leidosEn = Date.now();
-  leyendo = clienteApiDeFondo
-    .getConfig()
-    .then((entradas) => {
-      const nuevos = Object.fromEntries(entradas.map(({ clave, valor }) => [clave, valor ?? '']));
-      if (JSON.stringify(nuevos) !== JSON.stringify(almacen.leer())) almacen.poner(nuevos);
-    })
-    .catch(() => {
-      leidosEn = 0;
-    })
-    .finally(() => {
-      leyendo = undefined;
-    });
-  return leyendo;
+  const mia = ++lecturas;
+  try {
+    const entradas = await clienteApiDeFondo.getConfig();
+    if (mia !== lecturas) return; // something has changed since it was asked for
+    const nuevos = Object.fromEntries(entradas.map(({ clave, valor }) => [clave, valor ?? '']));
+    if (JSON.stringify(nuevos) !== JSON.stringify(almacen.leer())) almacen.poner(nuevos);
+  } catch {
+    leidosEn = 0;
+  }
 }
 
 function vigilar(): void {
