@@ -1,10 +1,10 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
+import { cartaDelCanal } from '../services/pedidos/canalesService.ts';
 import {
-  cartaDelCanal,
   crearCategoriaCumpleanos,
   guardarCanales,
   matrizCanales,
-} from '../services/pedidos/canalesService.ts';
+} from '../services/pedidos/matrizCanales.ts';
 
 export const canalesRouter = crearRouter();
 

@@ -1,4 +1,5 @@
 // What each placeholder of the customer ticket stands for. Prices already hold their VAT.
+import { PORCENTAJE_CONSUMO } from '../../../comun/consumoPersonal.ts';
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
 import { sinImporte } from '../../../comun/extras.ts';
 import { colapsar } from '../../../comun/nombres.ts';
@@ -7,7 +8,7 @@ import type { DesgloseIva } from '../../../comun/tipos/factura.ts';
 import type { LineaAnulada, LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc, ymdLocal } from '../../utils/fechas.ts';
 import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
-import { importesDescuento, PORCENTAJE_CONSUMO, precioDeCarta } from '../pedidos/consumoPersonal.ts';
+import { importesDescuento, precioDeCarta } from '../pedidos/consumoPersonal.ts';
 import { NOMBRE_PRODUCTO_COSTE_EXTRA, NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { alinear, envolver } from './escpos.ts';
 

@@ -2,7 +2,7 @@
 import type { Request } from 'express';
 import { nombreAlergeno } from '../../../comun/alergenos.ts';
 import { CATEGORIAS_DE_SISTEMA, PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
-import { CANALES, type Canal, type CartaDelCanal } from '../../../comun/tipos/canales.ts';
+import type { Canal, CartaDelCanal } from '../../../comun/tipos/canales.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { leerTitulosPasos } from '../../../comun/titulosPasos.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
@@ -11,9 +11,6 @@ import { alergenosDeProductos } from '../catalogo/alergenosService.ts';
 import { extrasDeProductos } from '../catalogo/extrasService.ts';
 import { ingredientesDeProductos } from '../catalogo/ingredientesService.ts';
 import { columnaDeProducto } from './matrizCanales.ts';
-
-export * from './matrizCanales.ts';
-export { CANALES, CATEGORIAS_DE_SISTEMA, PRODUCTOS_DE_SISTEMA };
 
 export const ETIQUETAS: Record<Canal, string> = {
   barra: 'la barra',

@@ -6,8 +6,6 @@ import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
 
-export { PORCENTAJE_CONSUMO };
-
 /** Brings the lines' prices and the total into line with the order; runs inside the caller's transaction. */
 export function recalcularTotal(db: Base, pedidoId: number): void {
   aplicarDescuentoALineas(db, pedidoId);

@@ -1,3 +1,4 @@
+import { PORCENTAJE_CONSUMO } from '../../../comun/consumoPersonal.ts';
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import {
   METODOS_PAGO,
@@ -20,7 +21,7 @@ import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts'
 import { exigirDisponiblesEnCanal } from './canalesService.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { registrarLlamada, upsertCliente } from './clientesDePedido.ts';
-import { PORCENTAJE_CONSUMO, recalcularTotal } from './consumoPersonal.ts';
+import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
 import { listaOpcional, textoOpcional, textoRecortado } from './entradas.ts';
 import { registrarHistorial } from './historialPedido.ts';

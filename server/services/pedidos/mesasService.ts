@@ -3,8 +3,6 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 
-export { CLAVES_ZONAS, ZONAS } from '../../../comun/mesas.ts';
-
 const CLAVE_TOTAL = 'mesas_cantidad';
 const MAXIMO_MESAS_POR_ZONA = 200;
 
