@@ -1,4 +1,4 @@
 const espanol = new Intl.Collator('es', { sensitivity: 'base' });
 
-/** Order of people's names: case and accents do not count, «ñ» follows «n». */
+/** Order of names: case and accents do not count, «ñ» follows «n». */
 export const compararNombres = (a: string, b: string): number => espanol.compare(a, b);

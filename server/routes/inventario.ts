@@ -1,11 +1,6 @@
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
-import { type Base, transaccion } from '../db/sqlite.ts';
 import { marcarCartaCambiada } from '../middleware/cartaCambiada.ts';
-import {
-  activarSinGestion,
-  desactivarSinGestion,
-  estaSinGestion,
-} from '../services/stock/sinInventarioService.ts';
+import { cambiarSinGestion, estaSinGestion } from '../services/stock/sinInventarioService.ts';
 import {
   actualizarArticulo,
   crearArticulos,
@@ -17,15 +12,6 @@ import {
 import { fallo } from '../utils/fallo.ts';
 
 export const inventarioRouter = crearRouter();
-
-// The outermost transaction returns the whole answer, so that a retry after a crash gets the same one.
-
-const ponerSinGestion = (db: Base, activo: boolean) =>
-  transaccion(db, () => {
-    if (activo) return { activo, ...activarSinGestion(db) };
-    desactivarSinGestion(db);
-    return { activo };
-  });
 
 inventarioRouter.get('/articulos', (req, res) => {
   res.json(listarArticulos(baseDe(req), { todosLosProductos: req.query.productos === 'todos' }));
@@ -49,7 +35,7 @@ inventarioRouter.get('/sin-gestion', (req, res) => {
 inventarioRouter.put('/sin-gestion', (req, res) => {
   const activo: unknown = req.body?.activo;
   if (typeof activo !== 'boolean') throw fallo('activo debe ser true o false', 400);
-  const resultado = ponerSinGestion(baseDe(req), activo);
+  const resultado = cambiarSinGestion(baseDe(req), activo);
   ioDe(req).emit('productos:cambio', { origen: 'sin-inventario' });
   ioDe(req).emit('stock:cambio', { articulo: null });
   marcarCartaCambiada(req.app);
@@ -63,19 +49,12 @@ inventarioRouter.get('/opciones-sin-articulo', (req, res) => {
 inventarioRouter.post('/articulos', (req, res) => {
   const { nombres, nombre, unidad } = req.body ?? {};
   const pedidos: unknown[] = Array.isArray(nombres) ? nombres : nombre ? [nombre] : [];
-  const db = baseDe(req);
-  res.status(201).json(
-    transaccion(db, () => ({
-      articulos: crearArticulos(db, pedidos, { unidad: typeof unidad === 'string' ? unidad : 'ud' }),
-    })),
-  );
+  res.status(201).json(crearArticulos(baseDe(req), pedidos, unidad));
 });
 
 inventarioRouter.post('/opciones-articulo', (req, res) => {
   const { nombres, articulo } = req.body ?? {};
   const ref: unknown = articulo || null;
   if (ref !== null && typeof ref !== 'string') throw fallo('articulo debe ser un texto', 400);
-  const db = baseDe(req);
-  const pedidos: unknown[] = Array.isArray(nombres) ? nombres : [];
-  res.json(transaccion(db, () => ({ opciones: vincularOpciones(db, pedidos, ref) })));
+  res.json(vincularOpciones(baseDe(req), Array.isArray(nombres) ? nombres : [], ref));
 });

@@ -2,7 +2,7 @@
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { alCambiarDisponibleProducto, alCambiarStockProducto, numeroValido } from '../stock/stockService.ts';
+import { alCambiarStockProducto, leerArticulo, numeroValido, ponerAgotado } from '../stock/stockService.ts';
 import { bandera, type Cuerpo } from './camposDeProducto.ts';
 import { leerProducto } from './productoCompleto.ts';
 import { reordenar } from './reordenar.ts';
@@ -10,20 +10,19 @@ import { reordenar } from './reordenar.ts';
 /** By hand wins over the automatic sold-out state; mirror products follow. */
 export function cambiarDisponible(db: Base, id: number, disponible: unknown): Producto {
   return transaccion(db, () => {
-    const { changes } = db.sql.run`UPDATE productos SET disponible = ${bandera(disponible)},
-      updated_at = datetime('now') WHERE id = ${id} AND eliminado = 0`;
-    if (!changes) throw fallo('no encontrado', 404);
-    alCambiarDisponibleProducto(db, id);
+    const articulo = leerArticulo(db, `p${id}`);
+    if (!articulo) throw fallo('no encontrado', 404);
+    ponerAgotado(db, articulo, !disponible, false);
     return leerProducto(db, id) as Producto;
   });
 }
 
-/** `ajuste` adds to the count (goods received, a broken unit); `stock_actual` replaces it. */
-export function cambiarStock(db: Base, id: number, { ajuste, stock_actual }: Cuerpo): Producto {
+export function cambiarStock(db: Base, id: number, cuerpo: Cuerpo): Producto {
   return transaccion(db, () => {
     const producto = leerProducto(db, id);
     if (!producto) throw fallo('no encontrado', 404);
     if (!producto.stock_gestionado) throw fallo('este producto no tiene la gestión de stock activada', 409);
+    const { ajuste, stock_actual } = cuerpo;
     const nuevo =
       ajuste === undefined || ajuste === null
         ? numeroValido(stock_actual, 'La cantidad')

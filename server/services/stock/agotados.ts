@@ -1,67 +1,46 @@
 // What is sold out: by hand, by the stock rule, or by the management web's list.
+import type { ArticuloStock } from '../../../comun/tipos/stock.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { escribirArticulo, leerArticulo, partirRef } from './articulos.ts';
+import { escribirArticulo, leerArticulo } from './articulos.ts';
 
 export const estaAgotado = (db: Base, ref: unknown): boolean => leerArticulo(db, ref)?.agotado ?? false;
 
 /**
  * Applies the stock rule after a quantity or its control changed: a counted article sells out at 0 and comes
- * back above it. What was sold out by hand stays so. True when the state changed.
+ * back above it. What was sold out by hand stays so. A mirror product only follows its source.
  */
-export function evaluarAuto(db: Base, ref: unknown): boolean {
+export function evaluarAuto(db: Base, ref: unknown): void {
   const articulo = leerArticulo(db, ref);
-  if (!articulo) return false;
-  if (articulo.tipo === 'producto') {
-    const copiado = copiarDeSuFuente(db, articulo.id);
-    if (copiado !== null) return copiado;
+  if (!articulo) return;
+  const fuente = articulo.tipo === 'producto' ? fuenteDe(db, articulo.id) : undefined;
+  if (fuente) {
+    copiarAgotadoAEspejos(db, fuente.id);
+    return;
   }
   const { stock, gestionar_stock, agotado, agotado_propio, agotado_auto } = articulo;
   const hay = !gestionar_stock || stock === null || stock > 0;
-  if (!hay && !(agotado && agotado_propio)) {
-    ponerAgotado(db, ref, true, true);
-    return true;
-  }
-  if (hay && agotado && agotado_auto) {
-    ponerAgotado(db, ref, false, false);
-    return true;
-  }
-  return false;
+  if (!hay && !(agotado && agotado_propio)) ponerAgotado(db, articulo, true, true);
+  if (hay && agotado && agotado_auto) ponerAgotado(db, articulo, false, false);
 }
 
 /** `auto`: set by the stock rule, which may lift it again. */
-export function ponerAgotado(db: Base, ref: unknown, valor: boolean, auto: boolean): void {
-  const partes = partirRef(ref);
-  if (!partes) return;
+export function ponerAgotado(db: Base, articulo: ArticuloStock, valor: boolean, auto: boolean): void {
   const [agotado, agotado_auto] = [valor ? 1 : 0, auto ? 1 : 0];
-  if (partes.tipo === 'p') {
-    escribirArticulo(db, partes, { disponible: 1 - agotado, agotado_auto, agotado_tavol: agotado });
-    copiarAgotadoAEspejos(db, partes.id);
-  } else escribirArticulo(db, partes, { agotado, agotado_auto });
+  if (articulo.tipo === 'producto') {
+    escribirArticulo(db, articulo, { disponible: 1 - agotado, agotado_auto, agotado_tavol: agotado });
+    copiarAgotadoAEspejos(db, articulo.id);
+  } else escribirArticulo(db, articulo, { agotado, agotado_auto });
 }
 
-/** The menu editor's switch, already written, wins over the automatic state. */
-export function alCambiarDisponibleProducto(db: Base, productoId: number): void {
-  db.sql
-    .run`UPDATE productos SET agotado_auto = 0, agotado_tavol = (disponible = 0) WHERE id = ${productoId}`;
-  copiarAgotadoAEspejos(db, productoId);
-}
+const fuenteDe = (db: Base, productoId: number): { id: number } | undefined =>
+  db.sql.get<{ id: number }>`SELECT f.id FROM productos p
+    JOIN productos f ON f.id = p.descuenta_de AND f.eliminado = 0 WHERE p.id = ${productoId}`;
 
 /** Mirror products have no sold-out state of their own. */
 function copiarAgotadoAEspejos(db: Base, productoId: number): void {
   db.sql.run`UPDATE productos SET disponible = f.disponible, agotado_auto = f.agotado_auto,
       agotado_tavol = f.agotado_tavol, updated_at = datetime('now')
-    FROM productos f WHERE f.id = ${productoId} AND productos.descuenta_de = f.id AND productos.eliminado = 0`;
-}
-
-/** Null when the product is no mirror; else whether its state changed. */
-function copiarDeSuFuente(db: Base, productoId: number): boolean | null {
-  const fuente = db.sql.get<{ id: number }>`SELECT f.id FROM productos p
-    JOIN productos f ON f.id = p.descuenta_de AND f.eliminado = 0 WHERE p.id = ${productoId}`;
-  if (!fuente) return null;
-  const { changes } = db.sql.run`UPDATE productos SET disponible = f.disponible,
-      agotado_auto = f.agotado_auto, agotado_tavol = f.agotado_tavol, updated_at = datetime('now')
-    FROM productos f WHERE f.id = ${fuente.id} AND productos.id = ${productoId}
+    FROM productos f WHERE f.id = ${productoId} AND productos.descuenta_de = f.id AND productos.eliminado = 0
       AND (productos.disponible, productos.agotado_auto, productos.agotado_tavol)
         <> (f.disponible, f.agotado_auto, f.agotado_tavol)`;
-  return changes > 0;
 }

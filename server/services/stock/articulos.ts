@@ -7,11 +7,6 @@ import { isoDeUtc, nowUtc } from '../../utils/fechas.ts';
 
 export type LetraDeArticulo = 'i' | 's' | 'p';
 
-export interface RefDeArticulo {
-  tipo: LetraDeArticulo;
-  id: number;
-}
-
 /** Columns of the three tables under one set of names. */
 export interface FilaDeArticulo {
   id: number;
@@ -28,7 +23,7 @@ export interface FilaDeArticulo {
   clase: string | null;
 }
 
-export const MAX_STOCK = 1e9;
+const MAX_STOCK = 1e9;
 
 const COMUNES = 'id, nombre, stock_actual AS stock, agotado_auto, minimo, recuento_at';
 const CONTADAS = `${COMUNES}, unidad, gestionar_stock, agotado, agotado AS agotado_propio, nivel_at`;
@@ -41,21 +36,21 @@ export const SELECCION: Record<LetraDeArticulo, string> = {
     disponible = 0 AND agotado_tavol = 1 AS agotado_propio, NULL AS nivel_at, NULL AS clase FROM productos`,
 };
 
-const TABLA: Record<LetraDeArticulo, string> = { i: 'ingredientes', s: 'insumos', p: 'productos' };
 const TIPO = { i: 'ingrediente', s: 'insumo', p: 'producto' } as const;
 const CATEGORIA = { i: 'ingrediente', s: 'inventario', p: 'producto' } as const;
 
-export function partirRef(ref: unknown): RefDeArticulo | null {
+export function partirRef(ref: unknown): { letra: LetraDeArticulo; id: number } | null {
   const leida = /^([isp])(\d{1,12})$/.exec(String(ref ?? '').trim());
-  return leida && { tipo: leida[1] as LetraDeArticulo, id: Number(leida[2]) };
+  return leida && { letra: leida[1] as LetraDeArticulo, id: Number(leida[2]) };
 }
 
 export function leerArticulo(db: Base, ref: unknown): ArticuloStock | null {
   const partes = partirRef(ref);
   if (!partes) return null;
-  const vivo = partes.tipo === 'p' ? 'AND eliminado = 0' : '';
-  const fila = db.prepare(`${SELECCION[partes.tipo]} WHERE id = ? ${vivo}`).get(partes.id);
-  return fila ? articuloDe(partes.tipo, fila as unknown as FilaDeArticulo) : null;
+  const { letra, id } = partes;
+  const vivo = letra === 'p' ? 'AND eliminado = 0' : '';
+  const fila = db.prepare(`${SELECCION[letra]} WHERE id = ? ${vivo}`).get(id);
+  return fila ? articuloDe(letra, fila as unknown as FilaDeArticulo) : null;
 }
 
 export const articuloDe = (letra: LetraDeArticulo, fila: FilaDeArticulo): ArticuloStock => ({
@@ -76,28 +71,25 @@ export const articuloDe = (letra: LetraDeArticulo, fila: FilaDeArticulo): Articu
   nivel_at: fila.nivel_at || null,
 });
 
-/** Writes columns of the article's own row, by the names that its table gives them. */
+const TABLA: Record<ArticuloStock['tipo'], string> = {
+  ingrediente: 'ingredientes',
+  insumo: 'insumos',
+  producto: 'productos',
+};
+
+/** Writes columns of the article's own row, by the names that its table gives them, and nothing else. */
 export function escribirArticulo(
   db: Base,
-  { tipo, id }: RefDeArticulo,
+  { tipo, id }: ArticuloStock,
   cambios: Record<string, Valor>,
 ): void {
   const columnas = Object.keys(cambios).map((columna) => `${columna} = ?`);
-  if (tipo === 'p') columnas.push("updated_at = datetime('now')");
+  if (!columnas.length) return;
+  if (tipo === 'producto') columnas.push("updated_at = datetime('now')");
   db.prepare(`UPDATE ${TABLA[tipo]} SET ${columnas.join(', ')} WHERE id = ?`).run(
     ...Object.values(cambios),
     id,
   );
-}
-
-/** Stores a quantity and nothing else: the caller has checked it and records the movement. */
-export function guardarStock(
-  db: Base,
-  ref: RefDeArticulo,
-  valor: number | null,
-  { recuento = false }: { recuento?: boolean } = {},
-): void {
-  escribirArticulo(db, ref, { stock_actual: valor, ...(recuento ? { recuento_at: ahoraIso() } : {}) });
 }
 
 /** Instants of the stock: ISO 8601 with "Z" and no fraction, unlike the base's own clock. */
@@ -111,6 +103,21 @@ export function numeroValido(valor: unknown, nombre: string): number {
   if (!(Math.abs(numero) <= MAX_STOCK)) throw fallo(`${nombre} no es un número válido.`, 400);
   return numero;
 }
+
+/** The quantity that a stock route asks for: `ajuste` adds (goods received), `stock_actual` replaces (a count). */
+export const cantidadPedida = (
+  antes: number | null,
+  { ajuste, stock_actual }: { ajuste?: unknown; stock_actual?: unknown },
+): number =>
+  ajuste === undefined || ajuste === null
+    ? numeroValido(stock_actual, 'La cantidad')
+    : redondear((antes ?? 0) + numeroValido(ajuste, 'La cantidad'));
+
+/** As the owner typed it; null when there is none. */
+export const leerUnidad = (valor: unknown): string | null =>
+  String(valor ?? '')
+    .trim()
+    .slice(0, 12) || null;
 
 const UNIDADES = new Map(
   Object.entries({

@@ -2,13 +2,11 @@
 import type { Insumo } from '../../../comun/tipos/stock.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { ordenValido } from '../catalogo/camposDeProducto.ts';
+import { type Cuerpo, ordenValido } from '../catalogo/camposDeProducto.ts';
 import { reordenar } from '../catalogo/reordenar.ts';
 import { sinValor } from '../pedidos/entradas.ts';
-import { numeroValido, redondear } from './articulos.ts';
+import { cantidadPedida, numeroValido } from './articulos.ts';
 import { alCambiarStockInsumo } from './movimientos.ts';
-
-type Cuerpo = Record<string, unknown>;
 
 export const listarInsumos = (db: Base): Insumo[] =>
   db.sql.all<Insumo>`SELECT * FROM insumos ORDER BY orden, id`;
@@ -19,7 +17,7 @@ export function crearInsumo(db: Base, cuerpo: Cuerpo): Insumo {
   return transaccion(db, () => {
     const { lastInsertRowid } = db.sql.run`INSERT INTO insumos (nombre, unidad, stock_actual, orden)
       VALUES (${nombre}, ${unidad}, ${stock}, ${orden})`;
-    return exigir(db, Number(lastInsertRowid));
+    return exigir(db, lastInsertRowid);
   });
 }
 
@@ -35,14 +33,10 @@ export function actualizarInsumo(db: Base, id: number, cuerpo: Cuerpo): Insumo {
   });
 }
 
-/** `ajuste` adds (a delivery of 25 kg); `stock_actual` replaces (a count). */
-export function cambiarStockDeInsumo(db: Base, id: number, { ajuste, stock_actual }: Cuerpo): Insumo {
+export function cambiarStockDeInsumo(db: Base, id: number, cuerpo: Cuerpo): Insumo {
   return transaccion(db, () => {
     const { stock_actual: antes } = exigir(db, id);
-    const despues =
-      ajuste === undefined || ajuste === null
-        ? numeroValido(stock_actual, 'La cantidad')
-        : redondear(antes + numeroValido(ajuste, 'La cantidad'));
+    const despues = cantidadPedida(antes, cuerpo);
     db.sql.run`UPDATE insumos SET stock_actual = ${despues}, updated_at = datetime('now') WHERE id = ${id}`;
     alCambiarStockInsumo(db, id, antes, despues);
     return exigir(db, id);

@@ -1,19 +1,18 @@
 // Step options that take stock off an article: what a sold line consumes, and bringing options under control.
 import { clave, colapsar } from '../../../comun/nombres.ts';
-import type { ArticuloDeInventario, OpcionSinArticulo } from '../../../comun/tipos/stock.ts';
+import { compararNombres } from '../../../comun/orden.ts';
+import type { ArticuloDeInventario, ArticuloStock, OpcionSinArticulo } from '../../../comun/tipos/stock.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerDetalleGuardado } from '../catalogo/detalleGuardado.ts';
 import { ingredienteId, numeroDe } from '../catalogo/idsEstables.ts';
-import { evaluarAuto } from './agotados.ts';
 import { articulosDeOpciones, NINGUNO, type OpcionConEnlace } from './articuloDeOpcion.ts';
-import { guardarStock, leerArticulo, normalizarUnidad, partirRef, redondear } from './articulos.ts';
+import { escribirArticulo, leerArticulo, leerUnidad, normalizarUnidad, redondear } from './articulos.ts';
 import { categoriaSugerida, clasificarOpcion } from './clasificacion.ts';
-import { MOTIVO_DEVOLUCION, registrarMovimiento } from './movimientos.ts';
+import { registrarVenta } from './movimientos.ts';
 
 const MAX_NOMBRES = 500;
 const MAX_NOMBRE = 120;
-const alfabetico = new Intl.Collator('es');
 
 /** Article reference → times that one unit of the line consumes it through its chosen options. */
 export function consumosDeOpciones(db: Base, detalle: unknown, productoId: number): Map<string, number> {
@@ -42,25 +41,14 @@ export function consumosDeOpciones(db: Base, detalle: unknown, productoId: numbe
 
 /**
  * Takes units off an ingredient or supply (below 0), or gives them back. Only those counted in units: the
- * management web works the others out from its recipes. True when stock changed.
+ * management web works the others out from its recipes.
  */
-export function ajustarPorVentaDeOpcion(db: Base, ref: string, delta: number): boolean {
-  const [partes, articulo] = [partirRef(ref), leerArticulo(db, ref)];
-  if (!partes || !articulo || partes.tipo === 'p' || delta === 0) return false;
-  const { stock, gestionar_stock, unidad_guardada } = articulo;
-  if (!gestionar_stock || stock === null || normalizarUnidad(unidad_guardada) !== 'ud') return false;
-  const nuevo = redondear(stock + delta);
-  guardarStock(db, partes, nuevo);
-  registrarMovimiento(db, {
-    articulo: articulo.ref,
-    tipo: delta < 0 ? 'venta' : 'ajuste',
-    cantidad: delta,
-    stockDespues: nuevo,
-    unidad: 'ud',
-    motivo: delta < 0 ? null : MOTIVO_DEVOLUCION,
-  });
-  evaluarAuto(db, ref);
-  return true;
+export function ajustarPorVentaDeOpcion(db: Base, ref: string, delta: number): void {
+  const articulo = leerArticulo(db, ref);
+  if (!articulo?.gestionar_stock || articulo.stock === null) return;
+  if (normalizarUnidad(articulo.unidad_guardada) !== 'ud') return;
+  escribirArticulo(db, articulo, { stock_actual: redondear(articulo.stock + delta) });
+  registrarVenta(db, ref, delta);
 }
 
 interface OpcionLibre extends OpcionConEnlace {
@@ -97,14 +85,18 @@ export function opcionesSinArticulo(db: Base): OpcionSinArticulo[] {
         sugerencia: modificadores.length * 2 > opciones.length ? 'modificador' : 'consumible',
       };
     })
-    .sort((a, b) => alfabetico.compare(a.nombre, b.nombre));
+    .sort((a, b) => compararNombres(a.nombre, b.nombre));
 }
 
 /**
  * Links every text option of those names to an article, or marks it as consuming nothing; what the owner
- * chose before stays. Null takes every link away. Answers how many options were written.
+ * chose before stays. Null takes every link away. Counts the options written.
  */
-export function vincularOpciones(db: Base, nombres: readonly unknown[], articulo: string | null): number {
+export function vincularOpciones(
+  db: Base,
+  nombres: readonly unknown[],
+  articulo: string | null,
+): { opciones: number } {
   const ref = articulo === null || articulo === NINGUNO ? articulo : leerArticulo(db, articulo)?.ref;
   if (ref === undefined) throw fallo('Ese artículo no existe.', 404);
   const claves = new Set(nombres.map((nombre) => clave(nombre)).filter(Boolean));
@@ -115,38 +107,33 @@ export function vincularOpciones(db: Base, nombres: readonly unknown[], articulo
     const ids = opciones
       .filter((opcion) => claves.has(clave(opcion.texto)) && (ref === null || opcion.articulo === null))
       .map(({ id }) => id);
-    return enlazar(db, ids, ref);
+    return { opciones: enlazar(db, ids, ref) };
   });
 }
 
 const enlazar = (db: Base, ids: readonly number[], ref: string | null): number =>
-  Number(
-    db.sql.run`UPDATE producto_grupo_opciones SET articulo = ${ref}
-      WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`.changes,
-  );
+  db.sql.run`UPDATE producto_grupo_opciones SET articulo = ${ref}
+    WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`.changes;
 
 /** One controlled ingredient per name; options of that name that consumed nothing start taking stock off it. */
 export function crearArticulos(
   db: Base,
   nombres: readonly unknown[],
-  { unidad }: { unidad?: unknown } = {},
-): ArticuloDeInventario[] {
+  unidad: unknown,
+): { articulos: ArticuloDeInventario[] } {
   const limpios = [...new Set(nombres.map(colapsar).filter(Boolean))].slice(0, MAX_NOMBRES);
   if (!limpios.length) throw fallo('Escribe al menos un nombre.', 400);
   if (limpios.some((nombre) => nombre.length > MAX_NOMBRE))
     throw fallo(`Un nombre es demasiado largo (máximo ${MAX_NOMBRE} caracteres).`, 400);
-  const suUnidad =
-    String(unidad ?? '')
-      .trim()
-      .slice(0, 12) || 'ud';
+  const suUnidad = (typeof unidad === 'string' && leerUnidad(unidad)) || 'ud';
   return transaccion(db, () => {
     const libres = opcionesLibres(db);
     const refs = new Map(
       limpios.map((nombre) => [clave(nombre), controlarIngrediente(db, nombre, suUnidad)]),
     );
     // A name such as «+ queso» is not the one by which its options look for their article.
-    const articulos = articulosDeOpciones(db, libres);
-    const sueltas = libres.filter(({ texto }, i) => refs.get(clave(texto)) !== articulos[i]?.efectivo);
+    const propios = articulosDeOpciones(db, libres);
+    const sueltas = libres.filter(({ texto }, i) => refs.get(clave(texto)) !== propios[i]?.efectivo);
     for (const [nombre, opciones] of Map.groupBy(sueltas, ({ texto }) => clave(texto))) {
       const ref = refs.get(nombre);
       if (ref)
@@ -156,10 +143,11 @@ export function crearArticulos(
           ref,
         );
     }
-    return limpios.map((nombre) => ({
-      ...(leerArticulo(db, refs.get(clave(nombre))) as ArticuloDeInventario),
+    const articulos = limpios.map((nombre) => ({
+      ...(leerArticulo(db, refs.get(clave(nombre))) as ArticuloStock),
       usos: 0,
     }));
+    return { articulos };
   });
 }
 

@@ -8,8 +8,22 @@ const CLAVE = 'stock_sin_gestion';
 
 export const estaSinGestion = (db: Base): boolean => getConfig(db, CLAVE) !== 'no';
 
-/** Takes control and every sold-out mark off everything; quantities stay. Counts what became available. */
-export function activarSinGestion(db: Base): { productos: number; articulos: number } {
+export function cambiarSinGestion(db: Base, activo: boolean): { activo: boolean } & Partial<Disponibles> {
+  return transaccion(db, () => {
+    if (activo) return { activo, ...activarSinGestion(db) };
+    desactivarSinGestion(db);
+    return { activo };
+  });
+}
+
+/** What became available. */
+interface Disponibles {
+  productos: number;
+  articulos: number;
+}
+
+/** Takes control and every sold-out mark off everything; quantities stay. */
+function activarSinGestion(db: Base): Disponibles {
   return transaccion(db, () => {
     setConfig(db, CLAVE, 'si');
     db.sql
@@ -28,7 +42,7 @@ export function activarSinGestion(db: Base): { productos: number; articulos: num
       WHERE agotado = 1 OR agotado_auto = 1`.changes;
     // What the management web had reported sold out counts again from its next sending on.
     if (getConfig(db, 'gestion_agotados')) setConfig(db, 'gestion_agotados', '[]');
-    return { productos: Number(productos), articulos: Number(ingredientes) + Number(insumos) };
+    return { productos, articulos: ingredientes + insumos };
   });
 }
 
@@ -43,7 +57,7 @@ export function asegurarSinInventario(db: Base): void {
 }
 
 /** They hold the control at 0 whatever writes it, so read a row back before answering it. */
-export function asegurarTriggersSinInventario(db: Base): void {
+function asegurarTriggersSinInventario(db: Base): void {
   const controles = [
     ['productos', 'stock_gestionado'],
     ['ingredientes', 'gestionar_stock'],
