@@ -1,5 +1,5 @@
 // The window's one order in progress. It outlives screens, reloads and a killed window.
-import { useSyncExternalStore } from 'react';
+import { crearAlmacen, usarAlmacen } from './almacen.ts';
 import { abrirCopiaFirme, type CopiaFirme } from './copiaFirme.ts';
 import { crearClaveDeEnvio, idAleatorio } from './idempotencia.ts';
 import { type PedidoEnCurso, pedidoEnBlanco, pedidoNuevo, pedidoTieneLineas } from './pedidoEnCurso.ts';
@@ -9,7 +9,7 @@ const CLAVE_SELLO = 'tavol_pedido_en_curso_sello';
 
 type Deposito = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
-export function leerPedidoGuardado(deposito?: Deposito): PedidoEnCurso {
+export function leerPedidoGuardado(deposito?: Pick<Storage, 'getItem'>): PedidoEnCurso {
   try {
     return leerPedido(deposito?.getItem(CLAVE));
   } catch {
@@ -30,16 +30,12 @@ function leerPedido(texto: string | null | undefined): PedidoEnCurso {
 }
 
 export function crearAlmacenPedido(deposito?: Deposito, copia?: CopiaFirme) {
-  let pedido = leerPedidoGuardado(deposito);
+  const almacen = crearAlmacen({ pedido: leerPedidoGuardado(deposito), enviando: false });
+  const leer = () => almacen.leer().pedido;
   let sello = leerSello(deposito);
-  let enviando = false;
   let tocado = false;
-  const oyentes = new Set<() => void>();
-  const avisar = () => {
-    for (const oyente of [...oyentes]) oyente();
-  };
 
-  function guardar(): void {
+  function ponerYGuardar(pedido: PedidoEnCurso): void {
     const texto = pedidoEnBlanco(pedido) ? null : JSON.stringify(pedido);
     sello = Math.max(Date.now(), sello + 1);
     copia?.guardar({ sello, texto });
@@ -50,17 +46,16 @@ export function crearAlmacenPedido(deposito?: Deposito, copia?: CopiaFirme) {
     } catch {
       // The order in memory stays right.
     }
+    almacen.poner((antes) => ({ ...antes, pedido }));
   }
 
   function poner(cambio: PedidoEnCurso | ((antes: PedidoEnCurso) => PedidoEnCurso)): void {
-    let nuevo = typeof cambio === 'function' ? cambio(pedido) : cambio;
-    if (nuevo === pedido) return;
+    let nuevo = typeof cambio === 'function' ? cambio(leer()) : cambio;
+    if (nuevo === leer()) return;
     if (nuevo.descuentoPersonal && !pedidoTieneLineas(nuevo)) nuevo = { ...nuevo, descuentoPersonal: false };
     if (!nuevo.envio && !pedidoEnBlanco(nuevo)) nuevo = { ...nuevo, envio: idAleatorio() };
-    pedido = nuevo;
     tocado = true;
-    guardar();
-    avisar();
+    ponerYGuardar(nuevo);
   }
 
   /** Takes the copy when it is later than what local storage had time to write. */
@@ -68,24 +63,17 @@ export function crearAlmacenPedido(deposito?: Deposito, copia?: CopiaFirme) {
     const ultima = await copia?.leer();
     if (!ultima || ultima.sello <= sello || tocado) return;
     sello = ultima.sello;
-    pedido = leerPedidoGuardado({ getItem: () => ultima.texto, setItem() {}, removeItem() {} });
-    guardar();
-    avisar();
+    ponerYGuardar(leerPedidoGuardado({ getItem: () => ultima.texto }));
   }
 
   return {
-    leer: () => pedido,
+    almacen,
+    leer,
     poner,
     vaciar: () => poner(pedidoNuevo()),
-    suscribir(alCambiar: () => void): () => void {
-      oyentes.add(alCambiar);
-      return () => oyentes.delete(alCambiar);
-    },
-    enviando: () => enviando,
-    ponerEnviando(valor: unknown): void {
-      enviando = Boolean(valor);
-      avisar();
-    },
+    suscribir: almacen.suscribir,
+    enviando: () => almacen.leer().enviando,
+    ponerEnviando: (enviando: boolean) => almacen.poner((antes) => ({ ...antes, enviando })),
     recuperado: recuperar(),
   };
 }
@@ -120,9 +108,5 @@ export const clavePedido = crearClaveDeEnvio({
 });
 
 /** The order in progress, and whether it is being sent. */
-export function usarPedidoEnCurso(): { pedido: PedidoEnCurso; enviando: boolean } {
-  return {
-    pedido: useSyncExternalStore(almacenPedido.suscribir, almacenPedido.leer),
-    enviando: useSyncExternalStore(almacenPedido.suscribir, almacenPedido.enviando),
-  };
-}
+export const usarPedidoEnCurso = (): { pedido: PedidoEnCurso; enviando: boolean } =>
+  usarAlmacen(almacenPedido.almacen);

@@ -1,5 +1,6 @@
 // A terminal's writes: each is repeated with the same key until the principal answers,
 // so that a network cut neither loses nor doubles it.
+import { crearAlmacen } from './almacen.ts';
 import { ErrorApi } from './errores.ts';
 
 /** Longer than the slowest ticket that the principal prints before it answers. */
@@ -35,22 +36,15 @@ interface EnEspera {
 }
 
 export function crearColaDeEspera() {
-  const enEspera = new Set<(error: Error) => void>();
-  const oyentes = new Set<() => void>();
-  const avisar = () => {
-    for (const oyente of [...oyentes]) oyente();
-  };
+  /** What gives up each of them. */
+  const enEspera = crearAlmacen<readonly ((error: Error) => void)[]>([]);
   return {
-    suscribir(alCambiar: () => void): () => void {
-      oyentes.add(alCambiar);
-      return () => oyentes.delete(alCambiar);
-    },
-    cuantos: () => enEspera.size,
+    suscribir: enEspera.suscribir,
+    cuantos: () => enEspera.leer().length,
     abandonarTodo(): void {
-      const abandonados = [...enEspera];
-      enEspera.clear();
+      const abandonados = enEspera.leer();
+      enEspera.poner([]);
       for (const abandonar of abandonados) abandonar(new ErrorApi(MENSAJE_SIN_SABER));
-      avisar();
     },
     entrar(): EnEspera {
       let abandonar: (error: Error) => void = () => {};
@@ -58,13 +52,10 @@ export function crearColaDeEspera() {
         abandonar = rechazar;
       });
       abandono.catch(() => {}); // it may reject when nobody is racing it
-      enEspera.add(abandonar);
-      avisar();
+      enEspera.poner((antes) => [...antes, abandonar]);
       return {
         abandono,
-        salir() {
-          if (enEspera.delete(abandonar)) avisar();
-        },
+        salir: () => enEspera.poner((antes) => antes.filter((otro) => otro !== abandonar)),
       };
     },
   };
