@@ -1,22 +1,12 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { limitesDia } from '../services/caja/jornadaService.ts';
-import {
-  actualizar,
-  crear,
-  darDeBaja,
-  listar,
-  obtener,
-  type Rango,
-} from '../services/stock/proveedoresService.ts';
+import { limitesDeDias } from '../services/caja/jornadaService.ts';
+import { actualizar, crear, darDeBaja, listar, obtener } from '../services/stock/proveedoresService.ts';
 
 export const proveedoresRouter = crearRouter();
 
 proveedoresRouter.get('/', (req, res) => {
   const { todos, desde, hasta } = req.query;
-  const rango: Rango | undefined =
-    desde || hasta
-      ? { inicio: limitesDia(desde || hasta).inicio, fin: limitesDia(hasta || desde).fin }
-      : undefined;
+  const rango = desde || hasta ? limitesDeDias(desde, hasta) : undefined;
   res.json({ proveedores: listar(baseDe(req), { incluirBajas: todos === '1', rango }) });
 });
 
