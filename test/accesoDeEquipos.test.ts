@@ -1,23 +1,12 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { esRutaPublica } from '../server/middleware/dispositivoToken.ts';
 import { generarTokenDispositivos, quitarTokenDispositivos } from '../server/services/red/origenPeticion.ts';
-import { generarToken, hashToken, revocar } from '../server/services/red/terminalesService.ts';
-import { abrirRestaurante, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, local } from './escena.ts';
+import { darDeAltaEnMaster, emparejar } from './terminales.ts';
 
-let local: Restaurante;
-beforeAll(async () => {
-  local = await abrirRestaurante();
-});
-afterAll(() => local.cerrar());
+abrirEnCadaPrueba();
 
 const DESDE_LA_RED = { 'X-Forwarded-For': '192.168.1.50' };
-
-function emparejar(nombre: string): { id: number; token: string } {
-  const token = generarToken();
-  const { lastInsertRowid } = local.db.sql.run`INSERT INTO terminales (nombre, token_hash)
-    VALUES (${nombre}, ${hashToken(token)})`;
-  return { id: Number(lastInsertRowid), token };
-}
 
 test('the network is trusted until a token or a terminal exists; then each device needs its own', async () => {
   const movil = local.persona('móvil', DESDE_LA_RED);
@@ -31,13 +20,13 @@ test('the network is trusted until a token or a terminal exists; then each devic
   expect((await local.persona('esta ventana').get(ruta)).status).toBe(404);
 
   quitarTokenDispositivos(local.db);
-  const barra = emparejar('Barra');
+  const barra = await emparejar(local, darDeAltaEnMaster(local), 'Barra');
   expect((await movil.get(ruta)).status).toBe(401);
   expect((await movil.get(ruta, { 'X-Terminal-Token': 'trm_inventado' })).cuerpo).toMatchObject({
     codigo: 'TERMINAL_NO_AUTORIZADO',
   });
   expect((await movil.get(ruta, { 'X-Terminal-Token': barra.token })).status).toBe(404);
-  revocar(local.db, { id: barra.id });
+  await ana.lograr('POST', `/api/terminal/${barra.equipo.slice(1)}/revocar`);
   expect(await movil.get(ruta, { 'X-Terminal-Token': barra.token })).toMatchObject({
     status: 403,
     cuerpo: { codigo: 'TERMINAL_REVOCADO' },
@@ -60,7 +49,6 @@ test('public routes are whole path segments', () => {
 });
 
 test('a path has one form: no trailing slash, other case or encoded letters', async () => {
-  const ana = local.persona('Ana');
   for (const ruta of ['/api/health/', '/API/health', '/api/he%61lth']) {
     expect((await ana.get(ruta)).status, ruta).toBe(404);
   }

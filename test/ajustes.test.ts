@@ -1,17 +1,12 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { estadoSecreto, getConfig, setConfig, usarCifrado } from '../server/services/config/configService.ts';
 import { abrirFirewall, interpretarEstado } from '../server/services/red/cortafuegos.ts';
-import { abrirRestaurante, cifradoDePrueba, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, local } from './escena.ts';
+import { cifradoDePrueba } from './restaurante.ts';
 
-let local: Restaurante;
-let ana: Persona;
-beforeAll(async () => {
-  local = await abrirRestaurante();
-  ana = local.persona('Ana');
-});
-afterAll(() => local.cerrar());
+abrirEnCadaPrueba();
 
 test('settings with a form of their own are checked, the rest is stored as it comes', async () => {
   const casos: [clave: string, valor: unknown, guardado: string | null][] = [

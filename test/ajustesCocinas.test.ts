@@ -1,21 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { FamiliaCocina } from '../comun/tipos/cocina.ts';
 import { asegurarFamiliasPorCocina } from '../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { datosDeProductos } from '../server/services/pedidos/datosDeProductos.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirImprenta } from './papel.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, imprenta, local } from './escena.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
-beforeAll(async () => {
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
-});
-afterAll(() => local.cerrar());
+abrirEnCadaPrueba();
 
 test('a kitchen has a name, a printer and the device that holds it', async () => {
   const pantalla = await local.pantalla();
@@ -84,10 +74,9 @@ test.each([
 });
 
 test("a test print comes out of the kitchen's own printer", async () => {
-  const imprenta = abrirImprenta();
+  await ana.lograr('PUT', '/api/cocinas/1', { impresora: 'Horno' });
   await ana.lograr('POST', '/api/cocinas/1/probar');
   expect(imprenta.salidas('Horno')[0]?.texto).toContain('PRUEBA DE CONEXION');
-  imprenta.cerrar();
 });
 
 test('an older base moves once from kitchens of products to kitchens of families', () => {

@@ -2,25 +2,16 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { NuevoPedido } from '../comun/tipos/pedido.ts';
 import { MAX_INTENTOS, reintentarNotificaciones } from '../server/jobs/retryNotificaciones.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 import { abrirMensajeria, type Mensajeria } from './mensajeria.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
 let mensajeria: Mensajeria;
 
+abrirEnCadaPrueba();
 beforeEach(async () => {
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
   mensajeria = await abrirMensajeria(local);
 });
-afterEach(async () => {
-  await local.cerrar();
-  await mensajeria.cerrar();
-});
+afterEach(() => mensajeria.cerrar());
 
 const LUIS = { nombre: 'Luis', telefono: '600 111 222' };
 

@@ -1,26 +1,13 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { CierreCaja } from '../comun/tipos/caja.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirImprenta, type Imprenta } from './papel.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, imprenta, local } from './escena.ts';
+import type { Persona } from './restaurante.ts';
 import { darDeAltaEnMaster, emparejar } from './terminales.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let imprenta: Imprenta;
-let ana: Persona;
-
-beforeEach(async () => {
-  imprenta = abrirImprenta();
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
+abrirEnCadaPrueba();
+beforeEach(() => {
   setConfig(local.db, 'impresora_nombre', 'Tickets');
-});
-afterEach(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
 });
 
 /** `cuantas` colas at 2,50 €. */

@@ -1,20 +1,11 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { FamiliaDeMatriz } from '../comun/tipos/canales.ts';
 import { crearFamilia } from '../server/services/catalogo/familiasService.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { exigirDisponiblesEnCanal, normalizarCanal } from '../server/services/pedidos/canalesService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
-beforeEach(async () => {
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
-});
-afterEach(() => local.cerrar());
+abrirEnCadaPrueba();
 
 const nombres = (productos: { nombre: string }[]) => productos.map(({ nombre }) => nombre);
 

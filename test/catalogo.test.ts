@@ -1,22 +1,12 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import type { FamiliaCompleta } from '../comun/tipos/familia.ts';
 import type { ProductoCompleto } from '../comun/tipos/producto.ts';
 import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 
-let local: Restaurante;
-let ana: Persona;
-let carta: Carta;
-
-beforeEach(async () => {
-  local = await abrirRestaurante();
-  ana = local.persona('Ana');
-  carta = amueblarCarta(local.db);
-});
-afterEach(() => local.cerrar());
+abrirEnCadaPrueba();
 
 const productos = (consulta = ''): Promise<ProductoCompleto[]> =>
   ana.lograr('GET', `/api/productos${consulta}`);

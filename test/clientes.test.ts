@@ -1,19 +1,11 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import type { Cliente } from '../comun/tipos/cliente.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { registrarLlamada } from '../server/services/pedidos/clientesDePedido.ts';
 import { direccionHabitual, variablesDeLlamada } from '../server/services/telefono/llamadaEntrante.ts';
-import { amueblarCarta } from './carta.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 
-let local: Restaurante;
-let ana: Persona;
-
-beforeEach(async () => {
-  local = await abrirRestaurante();
-  ana = local.persona('Ana');
-});
-afterEach(() => local.cerrar());
+abrirEnCadaPrueba();
 
 const crear = (datos: object): Promise<Cliente> => ana.lograr('POST', '/api/clientes', datos);
 const corregir = (id: number, datos: object): Promise<Cliente> =>
@@ -86,8 +78,7 @@ test('a phone belongs to one customer, and a deleted customer leaves their order
   expect(await rechazo('POST', '', luis)).toEqual([409, 'Ya existe un cliente con ese teléfono']);
   expect(await rechazo('PUT', `/${otro.id}`, luis)).toEqual([409, 'Ya existe otro cliente con ese teléfono']);
 
-  const { agua } = amueblarCarta(local.db);
-  const pedido = await ana.crearPedido({ cliente: luis, items: [{ producto_id: agua.id }] });
+  const pedido = await ana.crearPedido({ cliente: luis, items: [{ producto_id: carta.agua.id }] });
   expect(pedido.cliente).toMatchObject({ id, nombre: 'Luis' });
   expect((await ana.delete(`/api/clientes/${id}`)).status).toBe(204);
   expect(await rechazo('DELETE', `/${id}`)).toEqual([404, 'Cliente no encontrado']);

@@ -1,31 +1,11 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { facturasDePedido } from '../server/services/facturacion/facturacionService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, local, servirMesa } from './escena.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
-
-beforeEach(async () => {
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
-});
-afterEach(() => local.cerrar());
+abrirEnCadaPrueba();
 
 const anio = new Date().getFullYear();
-
-/** 2 colas at 2,50 € and 2 hamburgers at 8,50 €: 22,00 €. */
-const mesa = (): Promise<PedidoCompleto> =>
-  ana.crearPedido({
-    mesa_numero: '4',
-    items: [
-      { producto_id: carta.cola.id, cantidad: 2 },
-      { producto_id: carta.hamburguesa.id, cantidad: 2 },
-    ],
-  });
 
 const lineas = ({ items: [cola, hamburguesa] }: PedidoCompleto) => ({
   cola: cola?.id as number,
@@ -45,7 +25,7 @@ const dia = (numero: number, serie = 'A') => `${serie}-${anio}-${String(numero).
 
 test('an order charged whole is paid in cash, has its invoice at once and is charged only once', async () => {
   const pantalla = await local.pantalla();
-  const { id } = await mesa();
+  const { id } = await servirMesa();
   expect(cuenta(await ana.cobrar(id))).toEqual(['pagado', 'efectivo', 2200, 0, []]);
   const pagado = await ana.pedido(id);
   expect(pagado.factura).toMatchObject({ referencia_externa: dia(1), tipo: 'simplificada', propia: true });
@@ -67,7 +47,7 @@ test('an order charged whole is paid in cash, has its invoice at once and is cha
 });
 
 test('three people pay by amount: the last part settles, and the account refuses what it cannot take', async () => {
-  const { id } = await mesa();
+  const { id } = await servirMesa();
   const primero = await ana.cobrarParte(id, 'efectivo', { importe: 734, comensal: ' Comensal 1 ' });
   expect(primero).toMatchObject({ liquidada: false, pendiente: 1466, cobro: { comensal: 'Comensal 1' } });
   expect(cuenta(primero.pedido)).toEqual(['pendiente', null, 734, 1466, [734]]);
@@ -96,7 +76,7 @@ test('three people pay by amount: the last part settles, and the account refuses
 });
 
 test('by lines each unit is paid once, at the price that the order has', async () => {
-  const pedido = await mesa();
+  const pedido = await servirMesa();
   const { id } = pedido;
   const { cola, hamburguesa } = lineas(pedido);
   const parte = await ana.cobrarParte(id, 'efectivo', {
@@ -112,7 +92,7 @@ test('by lines each unit is paid once, at the price that the order has', async (
     { item_id: cola, producto: carta.cola.nombre, unidades: 1, importe: 250 },
     { item_id: hamburguesa, producto: carta.hamburguesa.nombre, unidades: 1, importe: 850 },
   ]);
-  const otro = lineas(await mesa()).cola;
+  const otro = lineas(await servirMesa()).cola;
   const rechazos: [linea: object, status: number, error: string][] = [
     [{ item_id: cola, unidades: 2 }, 409, `De "${carta.cola.nombre}" solo quedan 1 por cobrar`],
     [{ item_id: otro, unidades: 1 }, 400, 'Una de las líneas elegidas no es de este pedido'],
@@ -129,7 +109,7 @@ test('by lines each unit is paid once, at the price that the order has', async (
 });
 
 test('a settled bill opened again keeps its invoice when it is paid alike, and corrects it when not', async () => {
-  const { id } = await mesa();
+  const { id } = await servirMesa();
   await ana.cobrarParte(id, 'tarjeta', { importe: 1500 });
   const { cobro } = await ana.cobrarParte(id, 'tarjeta', { importe: 700 });
   const factura = () => (facturasDePedido(local.db, id).at(-1) ?? null) as { id: number };
@@ -175,7 +155,7 @@ test('a settled bill opened again keeps its invoice when it is paid alike, and c
 });
 
 test('what a closed till or an outside invoice holds cannot be undone', async () => {
-  const { id } = await mesa();
+  const { id } = await servirMesa();
   await ana.cobrarParte(id, 'efectivo', { importe: 2200 });
   const intento = async () => (await ana.delete(`/api/pedidos/${id}/cobros`)).cuerpo.error;
   local.db.sql.run`INSERT INTO facturas (pedido_id, estado) VALUES (${id}, 'enviado')`;
@@ -188,7 +168,7 @@ test('what a closed till or an outside invoice holds cannot be undone', async ()
 
 test('two devices charge the same order at the same moment: one of them takes the money', async () => {
   const luis = local.persona('Luis');
-  const { id } = await mesa();
+  const { id } = await servirMesa();
   const cobro = { metodo: 'tarjeta', importe: 2200 };
   const respuestas = await Promise.all(
     [ana, luis].map((quien) => quien.post(`/api/pedidos/${id}/cobros`, cobro)),
@@ -196,7 +176,7 @@ test('two devices charge the same order at the same moment: one of them takes th
   expect(respuestas.map(({ status }) => status).sort()).toEqual([201, 409]);
 
   // The same device that repeats its request gets the first answer.
-  const otra = await mesa();
+  const otra = await servirMesa();
   const clave = { 'Idempotency-Key': 'cobro-1' };
   const ruta = `/api/pedidos/${otra.id}/cobros`;
   const parte = { metodo: 'efectivo', importe: 500 };
@@ -207,7 +187,7 @@ test('two devices charge the same order at the same moment: one of them takes th
 });
 
 test('the kiosk asks for the payment state without the order', async () => {
-  const { id } = await mesa();
+  const { id } = await servirMesa();
   const estado = async () => (await ana.get(`/api/pedidos/${id}/estado-pago`)).cuerpo;
   await ana.cobrarParte(id, 'efectivo', { importe: 400 });
   expect(await estado()).toEqual({ estado_pago: 'pendiente', total: 2200, pendiente: 1800 });

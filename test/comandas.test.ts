@@ -1,5 +1,5 @@
 import type { Socket } from 'socket.io';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import type { TrabajoImpresion } from '../comun/tipos/puente.ts';
 import { reintentarImpresiones } from '../server/jobs/retryImpresiones.ts';
@@ -12,25 +12,16 @@ import { actualizarEstado, marcarPagado } from '../server/services/pedidos/estad
 import { equiposConectados } from '../server/services/red/equiposConectados.ts';
 import { opcion } from './carta.ts';
 import { type CartaDeCocinas, montarCocinas } from './cocinas.ts';
-import { abrirImprenta, type Imprenta, leerPapel } from './papel.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, imprenta, local } from './escena.ts';
+import { leerPapel } from './papel.ts';
 
-let local: Restaurante;
 let carta: CartaDeCocinas;
-let imprenta: Imprenta;
-let ana: Persona;
 let vistas: number;
 
-beforeEach(async () => {
-  imprenta = abrirImprenta();
+abrirEnCadaPrueba();
+beforeEach(() => {
   vistas = 0;
-  local = await abrirRestaurante();
   carta = montarCocinas(local.db);
-  ana = local.persona('Ana');
-});
-afterEach(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
 });
 
 /** The papers since the last look, each on one row from the kitchen's name on. */

@@ -1,20 +1,15 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { abrirImprenta } from './papel.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { beforeEach, expect, test } from 'vitest';
+import { abrirEnCadaPrueba, ana, imprenta, local } from './escena.ts';
 import { darDeAltaEnMaster, emparejar, type Master, type Terminal } from './terminales.ts';
 
-let local: Restaurante;
 let master: Master;
-let ana: Persona;
 let barra: Terminal;
 
+abrirEnCadaPrueba();
 beforeEach(async () => {
-  local = await abrirRestaurante();
   master = darDeAltaEnMaster(local);
-  ana = local.persona('Ana');
   barra = await emparejar(local, master, 'Barra');
 });
-afterEach(() => local.cerrar());
 
 const guardar = (equipo: string, cambios: object) => ana.put(`/api/equipos/${equipo}`, cambios);
 const cajas = async () => (await ana.get('/api/caja/cajas')).cuerpo;
@@ -56,7 +51,6 @@ test('a terminal that gives up its till gives the principal its own back', async
 });
 
 test('the drawer of a device is tried on a printer of its own, and no till records it', async () => {
-  const imprenta = abrirImprenta();
   imprenta.impresoras(['Barra 80']);
   expect((await ana.get('/api/equipos/yo/impresoras')).cuerpo).toMatchObject([{ nombre: 'Barra 80' }]);
   await ana.lograr('POST', '/api/equipos/principal/probar-cajon', { impresora: ' Barra 80 ' });
@@ -66,7 +60,6 @@ test('the drawer of a device is tried on a printer of its own, and no till recor
     status: 503,
     cuerpo: { error: 'El equipo «Barra» no está conectado: no se ha podido imprimir allí' },
   });
-  imprenta.cerrar();
 });
 
 test.each([

@@ -1,22 +1,16 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { precioYNotasDeLinea } from '../server/services/catalogo/precioLinea.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { ajustarStockProducto, moverStockDeLinea } from '../server/services/pedidos/stockDePedido.ts';
 import { asegurarSinInventario } from '../server/services/stock/sinInventarioService.ts';
 import { categoriaSugerida, clasificarOpcion } from '../server/services/stock/stockService.ts';
-import { amueblarCarta, type Carta, opcion } from './carta.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { opcion } from './carta.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
+abrirEnCadaPrueba();
 beforeEach(async () => {
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
   await ana.lograr('PUT', '/api/inventario/sin-gestion', { activo: false });
 });
-afterEach(() => local.cerrar());
 
 const articulo = (ref: string, cambios: object = {}) =>
   ana.lograr('PATCH', `/api/inventario/articulos/${ref}`, cambios);

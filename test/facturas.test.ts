@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import {
@@ -9,19 +9,9 @@ import {
   historial,
   reservarNumero,
 } from '../server/services/facturacion/facturacionService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
-
-beforeEach(async () => {
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
-});
-afterEach(() => local.cerrar());
+abrirEnCadaPrueba();
 
 const anio = new Date().getFullYear();
 const numero = (n: number, serie = 'A') => `${serie}-${anio}-${String(n).padStart(5, '0')}`;

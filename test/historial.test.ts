@@ -1,18 +1,8 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { textoUtc } from '../server/utils/fechas.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
-
-beforeEach(async () => {
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
-});
-afterEach(() => local.cerrar());
+abrirEnCadaPrueba();
 
 test('the history of some local days, on screen and as a spreadsheet', async () => {
   const tarde = new Date(2026, 0, 5, 23, 30);

@@ -1,30 +1,16 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { NuevoPedido } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirImprenta, type Imprenta } from './papel.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, imprenta, local } from './escena.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let imprenta: Imprenta;
-let ana: Persona;
-
-beforeEach(async () => {
-  imprenta = abrirImprenta();
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
+abrirEnCadaPrueba();
+beforeEach(() => {
   setConfig(local.db, 'impresora_nombre', 'Tickets');
   setConfig(local.db, 'local_nombre', 'Casa Ana');
   // The calendar day, and all of it night: the hour of the test changes nothing.
   setConfig(local.db, 'jornada_fin', '00:00');
   setConfig(local.db, 'jornada_noche', '00:00');
   local.db.sql.run`UPDATE productos SET iva_porcentaje = 21 WHERE id = ${carta.agua.id}`;
-});
-afterEach(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
 });
 
 type Plato = 'agua' | 'hamburguesa';

@@ -1,36 +1,15 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
+import { abrirEnCadaPrueba, ana, local, servirMesa } from './escena.ts';
 import { abrirPasarela, type Pasarela } from './pasarela.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
 let pasarela: Pasarela;
 
-beforeEach(async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
+abrirEnCadaPrueba();
+beforeEach(() => {
   pasarela = abrirPasarela(local);
 });
-afterEach(async () => {
-  await local.cerrar();
-  vi.restoreAllMocks();
-});
-
-/** 2 colas at 2,50 € and 2 hamburgers at 8,50 €: 22,00 €. */
-const mesa = (): Promise<PedidoCompleto> =>
-  ana.crearPedido({
-    mesa_numero: '4',
-    items: [
-      { producto_id: carta.cola.id, cantidad: 2 },
-      { producto_id: carta.hamburguesa.id, cantidad: 2 },
-    ],
-  });
 
 const enlace = (id: number, pago?: number) =>
   `${local.url}/pago/${id}/tarjeta${pago === undefined ? '' : `?pago=${pago}`}`;
@@ -43,7 +22,7 @@ const cobros = (pedido: PedidoCompleto) =>
 
 test('a customer pays the whole order on the phone, once, whatever the bank repeats or someone forges', async () => {
   const pantalla = await local.pantalla();
-  const { id } = await mesa();
+  const { id } = await servirMesa();
   const intento = await pasarela.abrir(enlace(id));
   expect(intento.url).toBe('https://sis-t.redsys.es:25443/sis/realizarPago');
   expect(Object.entries(intento.parametros)).toEqual([
@@ -77,7 +56,7 @@ test('a customer pays the whole order on the phone, once, whatever the bank repe
 });
 
 test('a part is paid by its own link: its units count, and a page opened earlier still counts', async () => {
-  const pedido = await mesa();
+  const pedido = await servirMesa();
   const { id } = pedido;
   const [cola, hamburguesa] = pedido.items;
   const lineas = [
@@ -122,7 +101,7 @@ test('a part is paid by its own link: its units count, and a page opened earlier
 });
 
 test('a link whose part somebody paid meanwhile is refused; money already taken is booked all the same', async () => {
-  const pedido = await mesa();
+  const pedido = await servirMesa();
   const { id } = pedido;
   const colas = { lineas: [{ item_id: pedido.items[0]?.id, unidades: 2 }] };
   const pago = await parteQr(id, colas);
@@ -131,7 +110,7 @@ test('a link whose part somebody paid meanwhile is refused; money already taken 
   const paginas: [url: string, status: number, texto: string][] = [
     [enlace(id, pago), 409, 'Esta parte ya no se puede pagar (la cuenta ha cambiado): pide un enlace nuevo.'],
     [enlace(id, 99), 409, 'Este enlace de pago no es válido.'],
-    [enlace((await mesa()).id, pago), 409, 'Este enlace de pago no es válido.'],
+    [enlace((await servirMesa()).id, pago), 409, 'Este enlace de pago no es válido.'],
     [enlace(99), 404, 'Pedido no encontrado'],
     [`${local.url}/pago/ok`, 200, '✅ ¡Pago realizado!'],
   ];
@@ -156,7 +135,7 @@ test('a link whose part somebody paid meanwhile is refused; money already taken 
 });
 
 test('an order charged in cash while the customer pays by card has one invoice, and a warning', async () => {
-  const { id } = await mesa();
+  const { id } = await servirMesa();
   const intento = await pasarela.abrir(enlace(id));
   const { pagado_at, factura } = await ana.cobrar(id).then(() => ana.pedido(id));
   const pantalla = await local.pantalla();
@@ -178,7 +157,7 @@ test('an order charged in cash while the customer pays by card has one invoice, 
   expect(local.db.sql.all`SELECT id FROM fact_facturas`).toHaveLength(1);
 
   // A part does not turn the cash of the whole order into card money.
-  const otra = await mesa();
+  const otra = await servirMesa();
   const parte = await pasarela.abrir(enlace(otra.id, await parteQr(otra.id, { importe: 734 })));
   await ana.cobrar(otra.id);
   const despues = await local.pantalla();
@@ -190,7 +169,7 @@ test('an order charged in cash while the customer pays by card has one invoice, 
 });
 
 test('the payment page shows the amount and one button, and writes nobody else’s markup', async () => {
-  const { id } = await mesa();
+  const { id } = await servirMesa();
   const pago = await parteQr(id, { importe: 734, comensal: '<b>Eva</b> & "Leo"' });
   setConfig(local.db, 'url_publica', 'https://bar.example/local"7/ ');
   const html = await (await fetch(`${local.url}/pago/${id}?pago=${pago}`)).text();

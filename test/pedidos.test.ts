@@ -1,29 +1,18 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
-import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
-import { amueblarCarta, type Carta, opcion } from './carta.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { opcion } from './carta.ts';
+import { abrirEnCadaPrueba, ana, carta, contarColas, local } from './escena.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
-
-beforeEach(async () => {
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
-});
-afterEach(() => local.cerrar());
+abrirEnCadaPrueba();
 
 const cuenta = (tabla: string): number =>
   Number(local.db.prepare(`SELECT count(*) AS filas FROM ${tabla}`).get()?.filas);
 
 test('an order is priced by the menu, numbered, taken off the stock and told to every screen', async () => {
   const pantalla = await local.pantalla();
-  desactivarSinGestion(local.db);
-  local.db.sql.run`UPDATE productos SET stock_gestionado = 1, stock_actual = 10 WHERE id = ${carta.cola.id}`;
+  contarColas(10);
   const pedido = await ana.crearPedido({
     mesa_numero: 't 3',
     cliente: { nombre: 'Luis', telefono: '600111222' },

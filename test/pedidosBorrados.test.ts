@@ -1,27 +1,13 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { listar } from '../server/services/pedidos/anulacionesService.ts';
-import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, contarColas, local, quedanColas } from './escena.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
+abrirEnCadaPrueba();
+beforeEach(() => contarColas(10));
 
-beforeEach(async () => {
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
-  desactivarSinGestion(local.db);
-  local.db.sql.run`UPDATE productos SET stock_gestionado = 1, stock_actual = 10 WHERE id = ${carta.cola.id}`;
-});
-afterEach(() => local.cerrar());
-
-const quedan = (): unknown =>
-  local.db.sql.get<{ n: number }>`SELECT stock_actual AS n FROM productos WHERE id = ${carta.cola.id}`?.n;
 const registro = () =>
   listar(local.db, { desde: '2000', hasta: '3000' }).map(({ tipo, importe }) => [tipo, importe]);
 const papelera = () => ana.lograr('GET', '/api/pedidos/borrados');
@@ -55,7 +41,7 @@ test('a deleted order comes back with everything it had', async () => {
 
   await ana.borrarPedido(pedido.id);
   expect((await ana.get(`/api/pedidos/${pedido.id}`)).cuerpo).toEqual({ error: 'no encontrado' });
-  expect(quedan()).toBe(10);
+  expect(quedanColas()).toBe(10);
   expect(registro()).toEqual([
     ['pedido', 500],
     ['pedido', 850],
@@ -81,7 +67,7 @@ test('a deleted order comes back with everything it had', async () => {
     estado_actualizado_en: expect.any(String),
   });
   expect(db.sql.get`SELECT pago_id FROM pagos_referencias WHERE referencia = 'R5'`).toEqual({ pago_id: 5 });
-  expect(quedan()).toBe(8);
+  expect(quedanColas()).toBe(8);
   expect(registro()).toEqual([]);
   expect((await recuperar(pedidos[0].id)).cuerpo.error).toBe('Este pedido ya se recuperó');
 });

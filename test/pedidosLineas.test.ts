@@ -1,26 +1,13 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { LineaPedido, PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { listar } from '../server/services/pedidos/anulacionesService.ts';
-import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
-import { amueblarCarta, type Carta, opcion } from './carta.ts';
+import { opcion } from './carta.ts';
+import { abrirEnCadaPrueba, ana, carta, contarColas, local, quedanColas } from './escena.ts';
 import { activarUsuarios, contratar } from './personal.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
 
-let local: Restaurante;
-let carta: Carta;
-let ana: Persona;
+abrirEnCadaPrueba();
+beforeEach(() => contarColas(20));
 
-beforeEach(async () => {
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
-  desactivarSinGestion(local.db);
-  local.db.sql.run`UPDATE productos SET stock_gestionado = 1, stock_actual = 20 WHERE id = ${carta.cola.id}`;
-});
-afterEach(() => local.cerrar());
-
-const quedan = (): unknown =>
-  local.db.sql.get<{ n: number }>`SELECT stock_actual AS n FROM productos WHERE id = ${carta.cola.id}`?.n;
 const registro = () =>
   listar(local.db, { desde: '2000', hasta: '3000' }).map(({ tipo, cantidad, importe, cobrado }) => ({
     tipo,
@@ -51,14 +38,14 @@ test('equal products join, units added wait for their kitchen, and what is taken
   expect(await ana.patch(ruta, { cantidad: 2.5 })).toMatchObject({ status: 400 });
   // What the kitchen has not printed goes first.
   expect(resumen(await ana.lograr('PATCH', ruta, { cantidad: 2 }))[0]).toEqual([2, 150, null, 1]);
-  expect(quedan()).toBe(18);
+  expect(quedanColas()).toBe(18);
 
   const sinCola: PedidoCompleto = await ana.lograr('PATCH', ruta, { cantidad: 0 });
   expect(sinCola).toMatchObject({
     total: 510,
     items_anulados: [{ producto_nombre: 'Cola', cantidad: 2, precio_unitario: 250, impreso: 0 }],
   });
-  expect(quedan()).toBe(20);
+  expect(quedanColas()).toBe(20);
   expect(registro()).toEqual([
     { tipo: 'cantidad', cantidad: 1, importe: 150, cobrado: 0 },
     { tipo: 'linea', cantidad: 2, importe: 300, cobrado: 0 },
@@ -69,7 +56,7 @@ test('equal products join, units added wait for their kitchen, and what is taken
   const rescatado = await ana.lograr('POST', rescate);
   expect(rescatado).toMatchObject({ total: 810, items_anulados: [] });
   expect(resumen(rescatado)[1]).toEqual([2, 150, null, 2]);
-  expect(quedan()).toBe(18);
+  expect(quedanColas()).toBe(18);
   expect(registro()).toHaveLength(1);
   expect((await ana.post(rescate)).status).toBe(404);
 });
@@ -108,7 +95,7 @@ test('an open account takes everything or nothing, until it is charged', async (
   ];
   for (const [cuerpo, error] of casos) expect((await ana.post(ruta, cuerpo)).cuerpo).toEqual({ error });
   expect(await ana.pedido(cuenta.id)).toEqual(cuenta);
-  expect(quedan()).toBe(20);
+  expect(quedanColas()).toBe(20);
 
   const llena = await ana.lograr('POST', ruta, {
     items: [linea],
@@ -168,7 +155,7 @@ test('a gift costs nothing, remembers what it was worth and can be taken back', 
     total: 750,
     items: [{ cantidad: 3, precio_unitario: 250 }],
   });
-  expect(quedan()).toBe(17);
+  expect(quedanColas()).toBe(17);
 });
 
 test('units given away join only those that were worth the same', async () => {
@@ -193,9 +180,9 @@ test('a gift taken off the order gives back what its options had taken off the s
     tipo: 'invitacion',
     cantidad: 1,
   });
-  expect(quedan()).toBe(17);
+  expect(quedanColas()).toBe(17);
   await ana.lograr('DELETE', `${ruta}/${invitado.items[1].id}`);
-  expect(quedan()).toBe(18);
+  expect(quedanColas()).toBe(18);
 });
 
 test('lowering a line to nothing takes the same permission as taking it off', async () => {

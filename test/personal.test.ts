@@ -1,12 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { abrirEnCadaPrueba, local } from './escena.ts';
 import { activarUsuarios, contratar, PASSWORD, PIN } from './personal.ts';
-import { abrirRestaurante, type Restaurante } from './restaurante.ts';
 
-let local: Restaurante;
-beforeEach(async () => {
-  local = await abrirRestaurante();
-});
-afterEach(() => local.cerrar());
+abrirEnCadaPrueba();
 
 test('the owner switches the users on from this PC only, and administers them', async () => {
   const nadie = local.persona('nadie');

@@ -1,24 +1,12 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { ImpresionPedidos, ReglaImpresion } from '../comun/tipos/impresion.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { getPolitica } from '../server/services/impresion/politicaImpresion.ts';
-import { abrirImprenta, type Imprenta } from './papel.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, imprenta, local } from './escena.ts';
 
-let local: Restaurante;
-let imprenta: Imprenta;
-let dueno: Persona;
-beforeAll(async () => {
-  imprenta = abrirImprenta();
-  local = await abrirRestaurante();
-  dueno = local.persona('el dueño');
-});
-afterAll(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
-});
+abrirEnCadaPrueba();
 
-const leer = (): Promise<ImpresionPedidos> => dueno.lograr('GET', '/api/impresion-pedidos');
+const leer = (): Promise<ImpresionPedidos> => ana.lograr('GET', '/api/impresion-pedidos');
 const regla = async (tipo: string) => (await leer()).tipos.find(({ id }) => id === tipo) as ReglaImpresion;
 
 test('each order type keeps its own rule, and the defaults bring it back', async () => {
@@ -35,7 +23,7 @@ test('each order type keeps its own rule, and the defaults bring it back', async
   expect(tipos[0]).toEqual({ id: 'mesa', nombre: 'Local', ...deFabrica });
 
   const cambios = { ticket_cuando: 'reparto', ticket_copias: '2', impresora: ' Moto ' };
-  expect(await dueno.lograr('PUT', '/api/impresion-pedidos/delivery', cambios)).toEqual({
+  expect(await ana.lograr('PUT', '/api/impresion-pedidos/delivery', cambios)).toEqual({
     id: 'delivery',
     ...deFabrica,
     ticket_cuando: 'reparto',
@@ -43,7 +31,7 @@ test('each order type keeps its own rule, and the defaults bring it back', async
     impresora: 'Moto',
   });
   expect(await regla('mesa')).toMatchObject(deFabrica);
-  expect(await dueno.lograr('PUT', '/api/impresion-pedidos/delivery', defectos)).toEqual({
+  expect(await ana.lograr('PUT', '/api/impresion-pedidos/delivery', defectos)).toEqual({
     id: 'delivery',
     ...defectos,
   });
@@ -66,11 +54,11 @@ test('one wrong field stores nothing of the request', async () => {
     ['constructor', 'si', 'Opción desconocida: constructor'],
   ];
   for (const [campo, valor, error] of casos) {
-    const respuesta = await dueno.put('/api/impresion-pedidos/mesa', { ticket: 'no', [campo]: valor });
+    const respuesta = await ana.put('/api/impresion-pedidos/mesa', { ticket: 'no', [campo]: valor });
     expect(respuesta, campo).toMatchObject({ status: 400, cuerpo: { error } });
   }
   expect(await regla('mesa')).toMatchObject({ ticket: 'si' });
-  expect((await dueno.put('/api/impresion-pedidos/kiosko', {})).status).toBe(400);
+  expect((await ana.put('/api/impresion-pedidos/kiosko', {})).status).toBe(400);
 });
 
 test('odd values count as the default, and older settings still hold until newer ones come', () => {
@@ -98,7 +86,7 @@ test('odd values count as the default, and older settings still hold until newer
 
 test('the settings list this PC’s printers and test one of them', async () => {
   imprenta.impresoras(['Tickets', { nombre: 'Horno', conectada: false, estado: 'Sin papel' }]);
-  expect(await dueno.lograr('GET', '/api/impresora/listar')).toEqual([
+  expect(await ana.lograr('GET', '/api/impresora/listar')).toEqual([
     { nombre: 'Tickets', porDefecto: false, conectada: true, estado: 'Normal' },
     { nombre: 'Horno', porDefecto: false, conectada: false, estado: 'Sin papel' },
   ]);
@@ -109,10 +97,10 @@ test('the settings list this PC’s printers and test one of them', async () => 
     ['Horno', 409],
   ];
   for (const [nombre, status] of casos) {
-    expect((await dueno.post('/api/impresora/probar', { nombre })).status, nombre).toBe(status);
+    expect((await ana.post('/api/impresora/probar', { nombre })).status, nombre).toBe(status);
   }
   expect(imprenta.salidas().map(({ renglones }) => renglones[0])).toMatchObject([
     { texto: 'PRUEBA DE CONEXION', centrado: true, negrita: true },
   ]);
-  expect((await dueno.lograr('GET', '/api/impresora/plantilla-ruta')).ruta).toMatch(/ticket-plantilla\.txt$/);
+  expect((await ana.lograr('GET', '/api/impresora/plantilla-ruta')).ruta).toMatch(/ticket-plantilla\.txt$/);
 });

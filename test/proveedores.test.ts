@@ -1,14 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { paraCaja, validarIban } from '../server/services/stock/proveedoresService.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { expect, test } from 'vitest';
+import { validarIban } from '../server/services/stock/datosProveedor.ts';
+import { paraCaja } from '../server/services/stock/proveedoresService.ts';
+import { abrirEnCadaPrueba, ana, local } from './escena.ts';
 
-let local: Restaurante;
-let ana: Persona;
-beforeEach(async () => {
-  local = await abrirRestaurante();
-  ana = local.persona('Ana');
-});
-afterEach(() => local.cerrar());
+abrirEnCadaPrueba();
 
 const movimiento = (id: number, tipo: string, importe: number, cuando: string) =>
   local.db.sql

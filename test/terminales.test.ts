@@ -1,25 +1,22 @@
 import { once } from 'node:events';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import {
   retirarPorRelevo,
   usoEnviadoOk,
   usoParaHeartbeat,
 } from '../server/services/red/revocarTerminales.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, local } from './escena.ts';
+import type { Persona } from './restaurante.ts';
 import { darDeAltaEnMaster, emparejar, type Master } from './terminales.ts';
 
-let local: Restaurante;
 let master: Master;
-let ana: Persona;
 let pc: Persona;
 
-beforeEach(async () => {
-  local = await abrirRestaurante();
+abrirEnCadaPrueba();
+beforeEach(() => {
   master = darDeAltaEnMaster(local);
-  ana = local.persona('Ana');
   pc = local.persona('un PC', { 'X-Forwarded-For': '192.168.1.50' });
 });
-afterEach(() => local.cerrar());
 
 const alta = (datos: object) => pc.post('/api/terminal/alta', datos);
 const terminales = async () => (await ana.get('/api/terminal')).cuerpo.terminales;

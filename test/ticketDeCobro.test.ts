@@ -1,25 +1,11 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirImprenta, type Imprenta } from './papel.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, imprenta, local } from './escena.ts';
 
-let local: Restaurante;
-let imprenta: Imprenta;
-let carta: Carta;
-let ana: Persona;
-
-beforeEach(async () => {
-  imprenta = abrirImprenta();
-  local = await abrirRestaurante();
-  carta = amueblarCarta(local.db);
-  ana = local.persona('Ana');
+abrirEnCadaPrueba();
+beforeEach(() => {
   setConfig(local.db, 'impresora_nombre', 'Tickets');
-});
-afterEach(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
 });
 
 test('a ticket shows the VAT of the invoice that it names, and names none that says something else', async () => {
