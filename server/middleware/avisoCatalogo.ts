@@ -26,14 +26,13 @@ const SIN_CAMBIOS = new Set(['/login', '/logout', '/elevar']);
 
 export const esEscritura = (metodo: string): boolean => !SOLO_LEEN.has(metodo);
 
-/** To be mounted at that prefix. */
-export function avisoDeCambios(rutaBase: string): RequestHandler {
-  const ambito = AMBITOS[rutaBase];
+/** To be mounted at the prefix of that area. */
+export function avisoDeCambios(ambito: string): RequestHandler {
   return (req, res, next) => {
-    if (ambito && esEscritura(req.method) && !(ambito === 'usuarios' && SIN_CAMBIOS.has(req.path))) {
+    if (esEscritura(req.method) && !(ambito === 'usuarios' && SIN_CAMBIOS.has(req.path))) {
       const equipo = equipoDeReq(req);
       res.on('finish', () => {
-        if (res.statusCode < 400) ioDe(req)?.emit('datos:cambio', { ambito, equipo });
+        if (res.statusCode < 400) ioDe(req).emit('datos:cambio', { ambito, equipo });
       });
     }
     next();

@@ -2,6 +2,7 @@
 import type { RequestHandler } from 'express';
 import { parteDe } from '../compartidos.ts';
 import { estaBajo } from '../utils/rutas.ts';
+import { esEscritura } from './avisoCatalogo.ts';
 
 const PREFIJOS = ['/api/productos', '/api/categorias', '/api/pedidos', '/api/canales', '/api/insumos'];
 
@@ -22,7 +23,7 @@ export function marcarCartaCambiada(app: { get(nombre: string): unknown }): void
 /** For the whole server; it acts once the answer of a successful write has left. */
 export const avisoDeCarta: RequestHandler = (req, res, next) => {
   const vigilada = PREFIJOS.some((prefijo) => estaBajo(req.path, prefijo));
-  if (vigilada && req.method !== 'GET')
+  if (vigilada && esEscritura(req.method))
     res.on('finish', () => {
       if (res.statusCode < 400) marcarCartaCambiada(req.app);
     });
