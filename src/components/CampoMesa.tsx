@@ -1,5 +1,6 @@
 import { Armchair } from 'lucide-react';
-import { codigoMesa, mesasLibres, usarMesasAbiertas, usarZonasMesas } from '../utils/mesas.ts';
+import { normalizarMesa } from '../../comun/mesas.ts';
+import { mesasLibres, usarMesasAbiertas, usarZonasMesas } from '../utils/mesas.ts';
 import estilos from './CampoMesa.module.css';
 import { SelectorTactil } from './SelectorTactil.tsx';
 
@@ -22,7 +23,7 @@ export function CampoMesa({
   disabled = false,
 }: PropsDeCampo) {
   const zonas = mesasLibres(usarZonasMesas(), usarMesasAbiertas(), ignorarPedidoId);
-  const actual = codigoMesa(valor);
+  const actual = normalizarMesa(valor);
   const suelta = actual !== '' && !zonas.some(({ mesas }) => mesas.includes(actual));
   const opcion = (codigo: string) => ({ value: codigo, label: codigo });
   return (

@@ -1,6 +1,6 @@
 // What a line shows under its product: its choices, halves, extras, removals and notes, in groups.
+import { textoExtra } from '../../comun/extras.ts';
 import { esParteSin, partesDeNota } from '../../comun/notas.ts';
-import { textoExtraDeLinea } from './ingredientes.ts';
 import type { LineaEnCurso } from './pedidoEnCurso.ts';
 
 export interface GrupoDeDetalle {
@@ -20,7 +20,7 @@ export function gruposDeDetalle({ menu, nota }: Pick<LineaEnCurso, 'menu' | 'not
   const partes = partesDeNota(nota);
   const grupos: GrupoDeDetalle[] = [
     ...opciones,
-    { tipo: 'extras', textos: (menu?.extras ?? []).map(textoExtraDeLinea) },
+    { tipo: 'extras', textos: (menu?.extras ?? []).map(textoExtra) },
     { tipo: 'sin', textos: partes.filter(esParteSin) },
     { tipo: 'nota', textos: partes.filter((parte) => !esParteSin(parte)) },
   ];

@@ -1,5 +1,6 @@
 // Which drawing stands for a family: found by the words of its name, and distinct within a list while it can be.
 import { useMemo } from 'react';
+import { clave } from '../../comun/nombres.ts';
 
 interface Regla {
   icono: string;
@@ -79,10 +80,7 @@ export const TODOS_LOS_ICONOS: readonly string[] = [
 ];
 
 export const normalizarNombreIcono = (nombre: string | null | undefined): string =>
-  (nombre ?? '')
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .toLowerCase()
+  clave(nombre)
     .replace(/[^a-z0-9]+/g, ' ')
     .trim();
 

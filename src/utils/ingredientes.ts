@@ -1,10 +1,8 @@
 // The texts by which a line carries what was taken off it, and the warnings for a customer's allergies.
 // The rules that the server shares are in comun: notas, extras, nombres, alergenos.
 import { NOMBRE_ALERGENO, nombreAlergeno } from '../../comun/alergenos.ts';
-import { textoExtra } from '../../comun/extras.ts';
 import type { AvisoAlergenos } from '../../comun/tipos/pedido.ts';
 import type { GrupoDeProducto, OpcionDeGrupo, ProductoCompleto } from '../../comun/tipos/producto.ts';
-import type { ExtraElegido } from './pedidoEnCurso.ts';
 
 export const SIMBOLO_ALERGENO: Readonly<Record<string, string>> = {
   gluten: '🌾',
@@ -45,10 +43,6 @@ export const sinDeOpcionesElegidas = (
   grupos
     .flatMap((grupo) => grupo.opciones.filter(({ id }) => elegidas.has(id)).flatMap(sinDeOpcion))
     .filter((texto) => marcadas.has(texto));
-
-/** «doble extra bacón +2,40 €» */
-export const textoExtraDeLinea = ({ texto, veces, suplemento }: ExtraElegido): string =>
-  textoExtra({ texto, veces, suplemento });
 
 /** Each product once, with the declared allergens that it holds. Free texts warn of nothing. */
 export function avisosAlergiaCliente(

@@ -6,8 +6,6 @@ import { usarAjustes } from './ajustes.ts';
 import { usarDatos } from './usarDatos.ts';
 import { usarEvento } from './usarEvento.ts';
 
-export { normalizarMesa as codigoMesa } from '../../comun/mesas.ts';
-
 /** States in which an order keeps its table and its pager. */
 export const ESTADOS_ABIERTOS: readonly EstadoPedido[] = ['pendiente', 'aceptado', 'en_preparacion', 'listo'];
 

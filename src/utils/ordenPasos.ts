@@ -3,8 +3,6 @@
 import type { PasoFijo, TitulosPasos } from '../../comun/tipos/producto.ts';
 import { CLAVES, ordenarPasos } from '../../comun/titulosPasos.ts';
 
-export { CLAVES as PASOS_FIJOS } from '../../comun/titulosPasos.ts';
-
 export type Secuencia = readonly (number | PasoFijo)[];
 type Orden = NonNullable<TitulosPasos['orden']>;
 

@@ -1,4 +1,5 @@
 // What the customer display of this till is told. Nothing here ever fails: a sale does not wait for a display.
+import { PORCENTAJE_CONSUMO } from '../../comun/consumoPersonal.ts';
 import { partesDeNota } from '../../comun/notas.ts';
 import type { VentaPantalla } from '../../comun/tipos/pantallaCliente.ts';
 import type { MetodoPago } from '../../comun/tipos/pedido.ts';
@@ -37,7 +38,7 @@ export function ventaParaPantalla(
       ...[...pedido.extras, ...cargos].map(({ concepto, importe }) => linea(concepto, 1, importe)),
     ],
     ...(totales.descuento > 0 && {
-      descuentos: [{ concepto: 'Consumo personal -40 %', importe: totales.descuento }],
+      descuentos: [{ concepto: `Consumo personal -${PORCENTAJE_CONSUMO} %`, importe: totales.descuento }],
     }),
     subtotal: Math.round(totales.base),
     iva: Math.round(totales.iva),

@@ -1,9 +1,10 @@
 import { Minus, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { textoExtra } from '../../../comun/extras.ts';
 import type { GrupoDeProducto, PasoFijo } from '../../../comun/tipos/producto.ts';
 import { extrasElegidos, sinPropios, sumarOpcion } from '../../utils/carrusel.ts';
-import { sinDeOpcionesElegidas, textoExtraDeLinea } from '../../utils/ingredientes.ts';
+import { sinDeOpcionesElegidas } from '../../utils/ingredientes.ts';
 import {
   type Carrusel,
   cuantasElegidas,
@@ -34,7 +35,7 @@ export function PasoResumen({ onCambiarPaso, ...props }: PropsDeResumen) {
   const { producto, grupos, pasos, extrasDeIngrediente, otrosExtras } = carrusel;
   const tituloDe = (tipo: PasoFijo) => pasos.find((paso) => paso.tipo === tipo)?.titulo;
   const extras = (cuales: Iterable<{ texto: string; suplemento: number }>) =>
-    extrasElegidos([...cuales], elecciones.veces).map(textoExtraDeLinea);
+    extrasElegidos([...cuales], elecciones.veces).map(textoExtra);
 
   const fila = (titulo: ReactNode, contenido: ReactNode, cual?: GrupoDeProducto | PasoFijo) => {
     const indice = cual === undefined ? -1 : indiceDePaso(carrusel, cual);
