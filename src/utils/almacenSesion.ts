@@ -3,6 +3,7 @@ import type { IdPantalla, SesionDeUsuario } from '../../comun/tipos/sesion.ts';
 import type { Usuario } from '../../comun/tipos/usuario.ts';
 import { crearAlmacen, usarAlmacen } from './almacen.ts';
 import { ErrorApi } from './errores.ts';
+import { guardarMemoria, leerMemoria } from './memoria.ts';
 
 export interface Sesion {
   /** Empty when nobody is logged in. */
@@ -76,23 +77,9 @@ export function crearAlmacenSesion(guardada: { leer(): Sesion | null; guardar(se
 
 export type AlmacenSesion = ReturnType<typeof crearAlmacenSesion>;
 
-const CLAVE_SESION = 'tavol_sesion';
-
 export const almacenSesion = crearAlmacenSesion({
-  leer() {
-    try {
-      return JSON.parse(sessionStorage.getItem(CLAVE_SESION) ?? 'null');
-    } catch {
-      return null;
-    }
-  },
-  guardar(sesion) {
-    try {
-      sessionStorage.setItem(CLAVE_SESION, JSON.stringify(sesion));
-    } catch {
-      // Without storage the session lasts until the next reload.
-    }
-  },
+  leer: () => leerMemoria<Sesion | null>('sesion', null),
+  guardar: (sesion) => guardarMemoria('sesion', sesion),
 });
 
 export const { responderSolicitud, cancelarSolicitud } = almacenSesion;
