@@ -4,7 +4,7 @@ import { crearAlmacen } from './almacen.ts';
 export type TipoAviso = 'ok' | 'error';
 
 export interface Aviso {
-  id: string;
+  id: number;
   tipo: TipoAviso;
   texto: string;
 }
@@ -15,10 +15,10 @@ let contador = 0;
 
 /** Shows a notice that leaves by itself after `ms`; 0 keeps it until it is closed. */
 export function avisar(tipo: TipoAviso, texto: string, ms = 8_000): void {
-  const id = `${Date.now()}-${++contador}`;
+  const id = ++contador;
   avisos.poner((antes) => [...antes, { id, tipo, texto }]);
   if (ms > 0) setTimeout(() => cerrarAviso(id), ms);
 }
 
-export const cerrarAviso = (id: string): void =>
+export const cerrarAviso = (id: number): void =>
   avisos.poner((antes) => antes.filter((aviso) => aviso.id !== id));

@@ -100,9 +100,8 @@ export function crearPeticiones(entorno: Entorno) {
         signal: corte.signal,
       });
       // The body is read here: an answer cut off half way is no answer.
-      if (respuesta.ok && opciones.blob && respuesta.status !== 204)
-        return { respuesta, valor: await respuesta.blob() };
-      return { respuesta, valor: await respuesta.text() };
+      const valor = await (respuesta.ok && opciones.blob ? respuesta.blob() : respuesta.text());
+      return { respuesta, valor };
     } catch (error) {
       throw falloDeRed(error);
     } finally {

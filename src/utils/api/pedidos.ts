@@ -15,7 +15,7 @@ import type {
   TipoInvitacion,
 } from '../../../comun/tipos/pedido.ts';
 import { cabeceraPin, type Pines } from '../cachePines.ts';
-import { ErrorApi } from '../errores.ts';
+import { noExiste } from '../errores.ts';
 import { siHay, type Verbos } from './verbos.ts';
 
 const ESTADOS_DEL_TABLERO = 'pendiente,aceptado,en_preparacion,listo,en_reparto,entregado';
@@ -68,7 +68,7 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
       try {
         return await get(`/api/pedidos/tablero?finalizados=${finalizados}`);
       } catch (error) {
-        if (!(error instanceof ErrorApi) || error.status !== 404) throw error;
+        if (!noExiste(error)) throw error;
         // An older principal: it has no board yet, but it lists orders by state.
         return { pedidos: await get(`/api/pedidos?estados=${ESTADOS_DEL_TABLERO}`), anteriores: 0 };
       }

@@ -30,7 +30,6 @@ export function crearVerbos(pedir: Pedir) {
     <T = unknown>(ruta: string, cuerpo?: Datos, opciones: OpcionesPeticion = {}): Promise<T> =>
       pedir<T>(ruta, { method, ...(cuerpo && { body: JSON.stringify(cuerpo) }), ...opciones });
   return {
-    pedir,
     get: <T = unknown>(ruta: string, opciones?: OpcionesPeticion) => pedir<T>(ruta, opciones),
     post: con('POST'),
     put: con('PUT'),
