@@ -31,6 +31,9 @@ export const formatoEurosAgrupado = (centimos: Centimos): string => EUROS_AGRUPA
 /** "1234,50": what goes into a field. */
 export const eurosSinSimbolo = (centimos: Centimos): string => enEuros(centimos).toFixed(2).replace('.', ',');
 
+/** "1234,50 €": as messages write it, thousands never grouped. */
+export const eurosTexto = (centimos: Centimos): string => `${eurosSinSimbolo(centimos)} €`;
+
 export interface LecturaDeEuros {
   /** Reads the number at the beginning and ignores what follows it. */
   principio?: boolean;

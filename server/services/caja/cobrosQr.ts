@@ -1,7 +1,7 @@
 // One part of a split bill paid by card through a link: nothing is collected until the bank confirms it.
-import type { EstadoPago, LineaCobrada } from '../../../comun/tipos/pedido.ts';
+import type { LineaCobrada } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { estadoCuenta } from './cuentaPedido.ts';
+import { estadoCuenta, type PedidoConCuenta } from './cuentaPedido.ts';
 import {
   nombreDeComensal,
   type ParteAPagar,
@@ -66,11 +66,7 @@ export function cancelarCobroQr(db: Base, pedidoId: number, pagoId: number): voi
 export type Pagable = { ok: true } | { ok: false; motivo: string };
 
 /** Whether a part still costs what its link says; `motivo` is for the payer. */
-export function comprobarPagoParcial(
-  db: Base,
-  pedido: { id: number; total: number; estado_pago: EstadoPago },
-  pago: FilaPago | undefined,
-): Pagable {
+export function comprobarPagoParcial(db: Base, pedido: PedidoConCuenta, pago: FilaPago | undefined): Pagable {
   const no = (motivo: string): Pagable => ({ ok: false, motivo });
   if (pago?.pedido_id !== pedido.id || !pago.parcial) return no('Este enlace de pago no es válido.');
   if (pedido.estado_pago === 'pagado') return no('Esta cuenta ya está pagada.');
@@ -99,11 +95,7 @@ export function registrarCobroDePago(db: Base, pago: FilaPago): ResultadoDeCobro
 }
 
 /** What the part would cost now; null when it can no longer be charged. */
-function importeActual(
-  db: Base,
-  pedido: { id: number; total: number; estado_pago: EstadoPago },
-  pago: FilaPago,
-): number | null {
+function importeActual(db: Base, pedido: PedidoConCuenta, pago: FilaPago): number | null {
   try {
     return resolverImporte(db, pedido, { importe: pago.importe, lineas: lineasDePago(pago) }).importe;
   } catch {

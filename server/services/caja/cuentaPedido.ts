@@ -1,5 +1,5 @@
 // The account of an order: what has been paid of it in parts, and what is still due.
-import type { CobroPedido, CuentaDePedido, LineaCobrada } from '../../../comun/tipos/pedido.ts';
+import type { CobroPedido, CuentaDePedido, EstadoPago, LineaCobrada } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
@@ -7,11 +7,11 @@ import { leerJson } from '../../utils/json.ts';
 export interface PedidoConCuenta {
   id: number;
   total: number;
-  estado_pago: string;
+  estado_pago: EstadoPago;
 }
 
 export interface EstadoDePago {
-  estado_pago: string;
+  estado_pago: EstadoPago;
   total: number;
   pendiente: number;
 }

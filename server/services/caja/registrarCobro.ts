@@ -1,8 +1,7 @@
 // Collecting a part of an order. What it costs is worked out here, never taken from a screen.
-import { eurosSinSimbolo } from '../../../comun/dinero.ts';
+import { eurosTexto } from '../../../comun/dinero.ts';
 import {
   type CobroPedido,
-  type EstadoPago,
   type EstadoPedido,
   type LineaCobrada,
   METODOS_PAGO,
@@ -12,7 +11,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { numeroDe } from '../pedidos/entradas.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
-import { estadoCuenta } from './cuentaPedido.ts';
+import { estadoCuenta, type PedidoConCuenta } from './cuentaPedido.ts';
 import { origenDeCobro } from './equiposService.ts';
 
 const MAX_COMENSAL = 60;
@@ -44,11 +43,9 @@ export interface ResultadoDeCobro {
   repetido?: true;
 }
 
-/** "1234,56 €" */
-export const eurosTexto = (centimos: number): string => `${eurosSinSimbolo(centimos)} €`;
-
 export function registrarCobro(db: Base, pedidoId: number, datos: DatosDeCobro): ResultadoDeCobro {
-  const { origen = 'manual', pagoId = null, fuente = null, masterPagoId = null } = datos;
+  const { origen = 'manual', pagoId = null, fuente = null } = datos;
+  const masterPagoId = datos.masterPagoId?.toString() ?? null;
   return transaccion(db, () => {
     const pedido = pedidoCobrable(db, pedidoId);
     const metodo = METODOS_PAGO.find((conocido) => conocido === datos.metodo);
@@ -66,12 +63,12 @@ export function registrarCobro(db: Base, pedidoId: number, datos: DatosDeCobro):
         comensal, detalle_json, usuario_id, fuente, master_pago_id, equipo, caja)
       VALUES (${pedido.id}, ${importe}, ${metodo}, ${origen}, ${pagoId}, ${nombreDeComensal(datos.comensal)},
         ${detalle && JSON.stringify(detalle)}, ${usuario}, ${fuente},
-        ${masterPagoId === null ? null : String(masterPagoId)}, ${equipo}, ${caja})
+        ${masterPagoId}, ${equipo}, ${caja})
       RETURNING *` as FilaCobro;
     const queda = pendiente - importe;
     if (queda > 0) db.sql.run`UPDATE pedidos SET updated_at = datetime('now') WHERE id = ${pedido.id}`;
     else saldar(db, pedido.id, usuario);
-    return { cobro: { ...cobro }, liquidada: queda <= 0, pendiente: Math.max(0, queda) };
+    return { cobro, liquidada: queda <= 0, pendiente: Math.max(0, queda) };
   });
 }
 
@@ -89,12 +86,7 @@ export function cobrarPendiente(
   });
 }
 
-interface PedidoACobrar {
-  id: number;
-  total: number;
-  estado: EstadoPedido;
-  estado_pago: EstadoPago;
-}
+type PedidoACobrar = PedidoConCuenta & { estado: EstadoPedido };
 
 function leerPedido(db: Base, pedidoId: number): PedidoACobrar {
   const pedido = db.sql.get<PedidoACobrar>`SELECT id, total, estado, estado_pago FROM pedidos
@@ -113,18 +105,13 @@ export function pedidoCobrable(db: Base, pedidoId: number): PedidoACobrar {
 export const nombreDeComensal = (valor: unknown): string | null =>
   typeof valor === 'string' ? valor.trim().slice(0, MAX_COMENSAL) || null : null;
 
-function cobroYaAnotado(
+const cobroYaAnotado = (
   db: Base,
   pagoId: number | null,
-  masterPagoId: string | number | null,
-): FilaCobro | undefined {
-  const porPago =
-    pagoId !== null
-      ? db.sql.get<FilaCobro>`SELECT * FROM cobros_pedido WHERE pago_id = ${pagoId}`
-      : undefined;
-  if (porPago || masterPagoId === null) return porPago;
-  return db.sql.get<FilaCobro>`SELECT * FROM cobros_pedido WHERE master_pago_id = ${String(masterPagoId)}`;
-}
+  masterPagoId: string | null,
+): FilaCobro | undefined =>
+  db.sql.get<FilaCobro>`SELECT * FROM cobros_pedido WHERE pago_id = ${pagoId}` ??
+  db.sql.get<FilaCobro>`SELECT * FROM cobros_pedido WHERE master_pago_id = ${masterPagoId}`;
 
 /** The method that carried more money names the order's; a tie is cash. */
 function saldar(db: Base, pedidoId: number, usuario: number | null): void {
@@ -144,7 +131,7 @@ export interface ImporteDeParte {
 /** The amount of a part against the account as it stands. */
 export function resolverImporte(
   db: Base,
-  pedido: { id: number; total: number; estado_pago: EstadoPago },
+  pedido: PedidoConCuenta,
   { importe, lineas, origen = 'manual' }: ParteAPagar & { origen?: CobroPedido['origen'] },
 ): ImporteDeParte {
   const { pendiente, unidades_pagadas } = estadoCuenta(db, pedido);

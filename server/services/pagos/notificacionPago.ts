@@ -1,10 +1,10 @@
 // What the bank's notice does to an order. Money that was taken is booked once, as far as the order can take it.
+import { eurosTexto } from '../../../comun/dinero.ts';
 import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import {
   estadoCuenta,
-  eurosTexto,
   type FilaPago,
   registrarCobro,
   registrarCobroDePago,

@@ -1,4 +1,4 @@
-import { eurosSinSimbolo } from '../../../comun/dinero.ts';
+import { eurosTexto } from '../../../comun/dinero.ts';
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -40,6 +40,6 @@ export function eliminarPedidos(
 /** Money already taken in parts must show in the reports. */
 function motivoConCobros(motivo: string | undefined, cobrado: number | null): string {
   if (!cobrado) return motivo || ELIMINADO;
-  const cuanto = `${eurosSinSimbolo(cobrado)} € ya cobrados`;
+  const cuanto = `${eurosTexto(cobrado)} ya cobrados`;
   return motivo ? `${motivo} (con ${cuanto})` : `${ELIMINADO} con ${cuanto}`;
 }

@@ -1,4 +1,4 @@
-import { centimosDeTexto, eurosSinSimbolo } from '../../../comun/dinero.ts';
+import { centimosDeTexto, eurosTexto } from '../../../comun/dinero.ts';
 import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -29,7 +29,7 @@ function comprobarPagaCon(db: Base, pedido: FilaPedido, euros: unknown): number 
   if (centimos === null) throw fallo('Indica con cuánto paga el cliente (en euros)', 400);
   const { pendiente } = estadoCuenta(db, pedido);
   if (centimos < pendiente) {
-    throw fallo(`El cliente tiene que pagar con al menos ${eurosSinSimbolo(pendiente)} €`, 400);
+    throw fallo(`El cliente tiene que pagar con al menos ${eurosTexto(pendiente)}`, 400);
   }
   return centimos;
 }
