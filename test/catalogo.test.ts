@@ -122,11 +122,12 @@ describe('la ficha de un producto', () => {
         cuerpo: { error: 'La cantidad no es un número válido.' },
       });
     }
-    expect(await ana.lograr('PATCH', `${ruta}/stock`, { stock_actual: 0 })).toMatchObject({
-      stock_actual: 0,
-      disponible: 0,
-      agotado_auto: 1,
-    });
+    const agotada = { stock_actual: 0, disponible: 0, agotado_auto: 1 };
+    expect(await ana.lograr('PATCH', `${ruta}/stock`, { stock_actual: 0 })).toMatchObject(agotada);
+    // Eight tenths taken off 0.8 leave nothing, whatever the sums of fractions say.
+    await ana.lograr('PATCH', `${ruta}/stock`, { stock_actual: 0.8 });
+    for (let i = 0; i < 7; i++) await ana.lograr('PATCH', `${ruta}/stock`, { ajuste: -0.1 });
+    expect(await ana.lograr('PATCH', `${ruta}/stock`, { ajuste: -0.1 })).toMatchObject(agotada);
   });
 
   it('agotada a mano, agota también a sus espejos y a las opciones que la llevan', async () => {

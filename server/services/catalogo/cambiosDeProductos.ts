@@ -2,7 +2,7 @@
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { alCambiarStockProducto, leerArticulo, numeroValido, ponerAgotado } from '../stock/stockService.ts';
+import { alCambiarStockProducto, cantidadPedida, leerArticulo, ponerAgotado } from '../stock/stockService.ts';
 import { bandera, type Cuerpo } from './camposDeProducto.ts';
 import { leerProducto } from './productoCompleto.ts';
 import { reordenar } from './reordenar.ts';
@@ -22,11 +22,7 @@ export function cambiarStock(db: Base, id: number, cuerpo: Cuerpo): Producto {
     const producto = leerProducto(db, id);
     if (!producto) throw fallo('no encontrado', 404);
     if (!producto.stock_gestionado) throw fallo('este producto no tiene la gestión de stock activada', 409);
-    const { ajuste, stock_actual } = cuerpo;
-    const nuevo =
-      ajuste === undefined || ajuste === null
-        ? numeroValido(stock_actual, 'La cantidad')
-        : (producto.stock_actual ?? 0) + numeroValido(ajuste, 'La cantidad');
+    const nuevo = cantidadPedida(producto.stock_actual, cuerpo);
     db.sql
       .run`UPDATE productos SET stock_actual = ${nuevo}, updated_at = datetime('now') WHERE id = ${producto.id}`;
     alCambiarStockProducto(db, producto.id, producto.stock_actual, nuevo);
