@@ -1,5 +1,5 @@
 // What a supplier's sheet accepts in each field.
-import { clave, colapsar } from '../../../comun/nombres.ts';
+import { colapsar } from '../../../comun/nombres.ts';
 import type { DatosProveedor } from '../../../comun/tipos/proveedor.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { validarNifLibre } from '../../utils/nif.ts';
@@ -36,9 +36,6 @@ export const FORMAS_PAGO = [
 ] as const;
 
 const MAX_NOMBRE = 120;
-
-/** Two names with the same key are the same supplier. */
-export const claveNombre = clave;
 
 const aTexto = (valor: unknown): string => String(valor ?? '');
 

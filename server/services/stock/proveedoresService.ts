@@ -1,5 +1,6 @@
 // Suppliers. They are only ever deactivated: the tills' movements keep pointing at them.
 import { clave } from '../../../comun/nombres.ts';
+import { compararNombres } from '../../../comun/orden.ts';
 import type {
   DatosProveedor,
   FichaProveedor,
@@ -10,8 +11,6 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { limiteDiaUtc } from '../../utils/fechas.ts';
 import { limpiarCampos, validarNombre } from './datosProveedor.ts';
-
-export * from './datosProveedor.ts';
 
 /** `fin` is left out. */
 export interface Rango {
@@ -35,15 +34,13 @@ interface FilaProveedor extends DatosProveedor {
 
 type Cambios = Partial<DatosProveedor> & { nombre?: string; activo?: number };
 
-const porNombre = new Intl.Collator('es', { sensitivity: 'base' });
-
 export function listar(
   db: Base,
   { incluirBajas = false, rango }: { incluirBajas?: boolean; rango?: Rango } = {},
 ): Proveedor[] {
   const totales = totalesDeCaja(db, rango);
   return db.sql.all<FilaProveedor>`SELECT * FROM proveedores WHERE activo = 1 OR ${incluirBajas ? 1 : 0}`
-    .sort((a, b) => porNombre.compare(a.nombre, b.nombre) || a.id - b.id)
+    .sort((a, b) => compararNombres(a.nombre, b.nombre) || a.id - b.id)
     .map((fila) => conTotales(fila, totales));
 }
 
@@ -136,7 +133,7 @@ export function escribir(db: Base, id: number, campos: Cambios): boolean {
 }
 
 const insertar = (db: Base, nombre: string): number =>
-  Number(db.sql.run`INSERT INTO proveedores (nombre) VALUES (${nombre})`.lastInsertRowid);
+  db.sql.run`INSERT INTO proveedores (nombre) VALUES (${nombre})`.lastInsertRowid;
 
 function exigir(db: Base, id: unknown): FilaProveedor {
   const numero = Number(id);
