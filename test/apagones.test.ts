@@ -1,13 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import type { AddressInfo } from 'node:net';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openDatabase } from '../server/db/connection.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
+import { puertoLibre } from './puertoLibre.ts';
 import { crearPersona } from './restaurante.ts';
 
 const TERMINALES = 4;
@@ -26,10 +25,7 @@ beforeAll(async () => {
   const db = openDatabase(dbPath);
   carta = amueblarCarta(db);
   db.close();
-  const libre = createServer().listen(0);
-  await once(libre, 'listening');
-  puerto = (libre.address() as AddressInfo).port;
-  libre.close();
+  puerto = await puertoLibre();
   encender();
 });
 afterAll(() => {

@@ -1,4 +1,3 @@
-import type { Socket } from 'socket.io';
 import { beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import type { TrabajoImpresion } from '../comun/tipos/puente.ts';
@@ -9,11 +8,11 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { createPedido } from '../server/services/pedidos/crearPedido.ts';
 import { actualizarEstado, marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
-import { equiposConectados } from '../server/services/red/equiposConectados.ts';
 import { opcion } from './carta.ts';
 import { type CartaDeCocinas, montarCocinas } from './cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from './escena.ts';
 import { leerPapel } from './papel.ts';
+import { darDeAltaEnMaster, emparejar } from './terminales.ts';
 
 let carta: CartaDeCocinas;
 let vistas: number;
@@ -181,10 +180,9 @@ test('what was saved when the PC stopped comes out afterwards, once', async () =
 
 test('a terminal that takes its time holds up neither the other kitchen nor prints twice', async () => {
   const { db, servidor } = local;
-  const terminal = await local.pantalla();
-  const conexion = servidor.io.sockets.sockets.get(`${terminal.socket.id}`) as Socket;
-  equiposConectados(servidor.io).set('t1', conexion);
-  setConfig(db, 'cocina1_equipo', 't1');
+  const barra = await emparejar(local, darDeAltaEnMaster(local), 'Barra');
+  const terminal = await local.pantalla({}, barra.cabeceras);
+  setConfig(db, 'cocina1_equipo', barra.equipo);
   const acuses: (() => void)[] = [];
   const trabajos: TrabajoImpresion[] = [];
   const llego = new Promise<void>((listo) => {

@@ -1,6 +1,6 @@
 // What people do with orders.
 import type { LineaNueva, NuevoPedido, PedidoCompleto } from '../comun/tipos/pedido.ts';
-import type { Lograr, Persona, Restaurante } from './restaurante.ts';
+import type { Lograr } from './restaurante.ts';
 
 export const conPedidos = (lograr: Lograr) => ({
   /** At the counter unless `tipo` says otherwise. */
@@ -13,5 +13,3 @@ export const conPedidos = (lograr: Lograr) => ({
     lograr('POST', `/api/pedidos/${id}/items`, linea),
   borrarPedido: (id: number): Promise<void> => lograr('DELETE', `/api/pedidos/${id}`),
 });
-
-export const quienPide = (local: Restaurante, nombre: string): Persona => local.persona(nombre);

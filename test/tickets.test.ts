@@ -1,7 +1,6 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Socket } from 'socket.io';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { TrabajoImpresion } from '../comun/tipos/puente.ts';
 import { reintentarImpresiones } from '../server/jobs/retryImpresiones.ts';
@@ -15,11 +14,10 @@ import {
   imprimirTicketDeCobro,
 } from '../server/services/impresion/momentosImpresion.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
-import { equiposConectados } from '../server/services/red/equiposConectados.ts';
-import { generarToken, hashToken } from '../server/services/red/terminalesService.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
 import { abrirImprenta, type Imprenta, leerPapel } from './papel.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { darDeAltaEnMaster, emparejar } from './terminales.ts';
 
 let carpeta: string;
 let local: Restaurante;
@@ -183,16 +181,10 @@ test('going out prints only kitchens, and a payment only a ticket with its invoi
 
 test('a terminal with its own printer gets its tickets there, also when a retry brings them', async () => {
   const { db, servidor } = local;
-  const token = generarToken();
-  const id = db.sql.run`INSERT INTO terminales (nombre, token_hash)
-    VALUES ('Barra', ${hashToken(token)})`.lastInsertRowid;
-  const equipo = `t${id}`;
-  db.sql.run`INSERT INTO equipos_ajustes (equipo, imprime_tickets, impresora_nombre)
-    VALUES (${equipo}, 1, 'TM de la barra')`;
-  const barra = local.persona('Barra', {
-    'X-Terminal-Token': token,
-    'X-Forwarded-For': '192.168.1.50',
-  });
+  const barra = await emparejar(local, darDeAltaEnMaster(local), 'Barra');
+  const { equipo } = barra;
+  const impresora = { imprime_tickets: true, impresora_nombre: 'TM de la barra' };
+  await ana.lograr('PUT', `/api/equipos/${equipo}`, impresora);
 
   const { id: pedido } = await barra.crearPedido(unAgua());
   await local.todoHecho();
@@ -202,9 +194,7 @@ test('a terminal with its own printer gets its tickets there, also when a retry 
     ultimo_error: 'El equipo «Barra» no está conectado: no se ha podido imprimir allí',
   });
 
-  const pantalla = await local.pantalla();
-  const conexion = servidor.io.sockets.sockets.get(`${pantalla.socket.id}`) as Socket;
-  equiposConectados(servidor.io).set(equipo, conexion);
+  const pantalla = await local.pantalla({}, barra.cabeceras);
   const trabajos: TrabajoImpresion[] = [];
   let acuse: unknown = { ok: false, error: 'sin papel' };
   let contestar = (_acuse: unknown) => {};
