@@ -1,8 +1,5 @@
 import { puente } from './puente.ts';
 
-/** Period of the screens' own reloads. */
-export const INTERVALO_REFRESCO_MS = 60_000;
-
 /** Where the principal's server is: told by the desktop program, else the page's own origin. */
 export const urlApi = (): string => puente.posConfig?.apiBaseUrl || globalThis.location?.origin || '';
 

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
-import { INTERVALO_REFRESCO_MS } from './baseApi.ts';
 import { conectarSocket } from './conectarSocket.ts';
 import { usarUltima } from './usarUltima.ts';
 
 const PLIEGUE_MS = 250;
+const INTERVALO_REFRESCO_MS = 60_000;
 
 interface Emisor {
   on(evento: string, oir: (datos?: unknown) => void): unknown;

@@ -25,8 +25,7 @@ export const apiEnlace = ({ get, post, put }: Verbos) => ({
   getCopiaNube: (refrescar = false) => get(`/api/copia-nube/estado${refrescar ? '?refrescar=1' : ''}`),
   subirCopiaNube: () => post('/api/copia-nube/subir'),
   restaurarCopiaNube: (cual = 'latest') => post('/api/copia-nube/restaurar', { cual }),
-  setCopiaNubeTrasCierre: (activo: boolean) =>
-    put('/api/copia-nube/ajustes', { tras_cierre: Boolean(activo) }),
+  setCopiaNubeTrasCierre: (activo: boolean) => put('/api/copia-nube/ajustes', { tras_cierre: activo }),
   getOficinaEstado: () => get<EstadoOficina>('/api/oficina/estado'),
 
   getGestionAjustes: () => get('/api/gestion-ajustes'),

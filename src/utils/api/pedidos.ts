@@ -1,3 +1,5 @@
+import type { MatrizCanales } from '../../../comun/tipos/canales.ts';
+import type { Cargo } from '../../../comun/tipos/cargo.ts';
 import type {
   CobroQr,
   CosteExtra,
@@ -9,6 +11,7 @@ import type {
   Papelera,
   ParteCobrada,
   PedidoCompleto,
+  PedidoDeHistorial,
   PedidoListado,
   PedidoRecuperado,
   Tablero,
@@ -16,7 +19,7 @@ import type {
 } from '../../../comun/tipos/pedido.ts';
 import { cabeceraPin, type Pines } from '../cachePines.ts';
 import { noExiste } from '../errores.ts';
-import { siHay, type Verbos } from './verbos.ts';
+import { type Datos, siHay, type Verbos } from './verbos.ts';
 
 const ESTADOS_DEL_TABLERO = 'pendiente,aceptado,en_preparacion,listo,en_reparto,entregado';
 
@@ -73,6 +76,8 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
         return { pedidos: await get(`/api/pedidos?estados=${ESTADOS_DEL_TABLERO}`), anteriores: 0 };
       }
     },
+    getHistorial: ({ desde, hasta }: { desde?: string; hasta?: string } = {}) =>
+      get<PedidoDeHistorial[]>(`/api/historial${siHay({ desde, hasta })}`),
     getCuentasAbiertas: () => get<CuentaAbierta[]>('/api/pedidos/cuentas-abiertas'),
     anadirALaCuenta: (
       id: number,
@@ -123,24 +128,9 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     marcarPagadoEfectivo: (id: number): Pedido => post(`/api/pedidos/${id}/marcar-pagado`),
     moverADelivery: (
       id: number,
-      {
-        direccion,
-        nombre,
-        telefono,
-        paga_con,
-      }: {
-        direccion: string;
-        nombre: string;
-        telefono: string;
-        paga_con?: number | string;
-      },
+      datos: { direccion: string; nombre: string; telefono: string; paga_con?: number | string },
     ): Pedido =>
-      post(`/api/pedidos/${id}/mover-a-delivery`, {
-        direccion,
-        nombre,
-        telefono,
-        ...(paga_con ? { paga_con } : {}),
-      }),
+      post(`/api/pedidos/${id}/mover-a-delivery`, { ...datos, paga_con: datos.paga_con || undefined }),
     actualizarPagaConPedido: (id: number, pagaCon: number | string | null): Pedido =>
       put(`/api/pedidos/${id}/paga-con`, { paga_con: pagaCon }),
     actualizarPropinaPedido: (id: number, propina: number | string | null): Pedido =>
@@ -182,7 +172,7 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     eliminarPedido: (id: number) => borrar<null>(`/api/pedidos/${id}`),
     contarPedidos: () => get('/api/pedidos/conteo'),
     borrarTodosLosPedidos: (confirmacion: string, ids?: number[]) =>
-      post('/api/pedidos/borrar-todos', { confirmacion, ...(Array.isArray(ids) ? { ids } : {}) }),
+      post('/api/pedidos/borrar-todos', { confirmacion, ids }),
     pedidosBorrados: () => get<Papelera>('/api/pedidos/borrados'),
     recuperarPedidoBorrado: (id: number) => post<PedidoRecuperado>(`/api/pedidos/borrados/${id}/recuperar`),
     recuperarTodosLosPedidosBorrados: () => post('/api/pedidos/borrados/recuperar-todos'),
@@ -203,5 +193,11 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
         pedido: PedidoCompleto;
       }>(`/api/pedidos/${id}/cobro-qr/${cobro}`),
     cancelarCobroQr: (id: number, cobro: number) => borrar(`/api/pedidos/${id}/cobro-qr/${cobro}`),
+
+    getCanales: () => get<MatrizCanales>('/api/canales'),
+    guardarCanales: (datos: Datos) => put<MatrizCanales>('/api/canales', datos),
+    crearCategoriaCumpleanos: () => post('/api/canales/cumpleanos'),
+    getCargos: () => get<Cargo[]>('/api/cargos'),
+    guardarCargos: (datos: Datos) => put<Cargo[]>('/api/cargos', datos),
   };
 };

@@ -28,7 +28,7 @@ export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
   bajaUsuario: (id: number) => borrar(`/api/usuarios/${id}`),
   getSupervisores: () => get<EstadoSupervisores>('/api/supervisores'),
   ponerPinSupervisor: ({ pin, telefono }: { pin: string; telefono?: string }) =>
-    post('/api/supervisores/supervisor', { pin, ...(telefono === undefined ? {} : { telefono }) }),
+    post('/api/supervisores/supervisor', { pin, telefono }),
   ponerPinSecundario: (tipo: TipoPin, pin: string) => put(`/api/supervisores/pin/${tipo}`, { pin }),
   quitarPinSecundario: (tipo: TipoPin) => borrar(`/api/supervisores/pin/${tipo}`),
   getCamareros: (bajas = false) => get<{ camareros: Camarero[] }>(`/api/camareros${bajas ? '?bajas=1' : ''}`),

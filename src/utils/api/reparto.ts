@@ -15,7 +15,7 @@ export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
   asignarRepartidor: (pedido: number, repartidor: number | null) =>
     post('/api/repartidores/asignar', { pedido_id: pedido, repartidor_id: repartidor }),
   salirPedidoARepartir: (pedido: number, repartidor?: number) =>
-    post(`/api/repartidores/pedidos/${pedido}/salir`, repartidor ? { repartidor_id: repartidor } : {}),
+    post(`/api/repartidores/pedidos/${pedido}/salir`, { repartidor_id: repartidor }),
   salirARepartir: (id: number) => post(`/api/repartidores/${id}/salir`),
   reimprimirHojaRuta: (id: number) => post(`/api/repartidores/${id}/hoja-ruta`),
   repartidorHaVuelto: (id: number) => post(`/api/repartidores/${id}/vuelta`),
