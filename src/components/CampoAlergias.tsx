@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react';
 import { ALERGENOS, NOMBRE_ALERGENO, nombreAlergeno } from '../../comun/alergenos.ts';
 import { clases } from '../utils/clases.ts';
 import { SIMBOLO_ALERGENO } from '../utils/ingredientes.ts';
+import { sinRepetidos } from '../utils/sinRepetidos.ts';
 import { Boton } from './Boton.tsx';
 import { Entrada } from './Campo.tsx';
 import estilos from './CampoAlergias.module.css';
@@ -49,10 +50,7 @@ function PanelDeAlergias({ valor, onChange, onCerrar }: PropsDeCampo & { onCerra
 
   function anadir(evento: FormEvent) {
     evento.preventDefault();
-    const nuevas = [...valor];
-    for (const texto of otra.split(/[,;]/).map((parte) => parte.trim())) {
-      if (texto && !nuevas.some((una) => una.toLowerCase() === texto.toLowerCase())) nuevas.push(texto);
-    }
+    const nuevas = sinRepetidos([...valor, ...otra.split(/[,;]/)]);
     if (nuevas.length > valor.length) onChange(nuevas);
     ponerOtra('');
   }

@@ -18,6 +18,7 @@ import {
   precioConOpciones,
 } from './pasosCarrusel.ts';
 import type { EleccionDeMenu, ExtraElegido } from './pedidoEnCurso.ts';
+import { sinRepetidos } from './sinRepetidos.ts';
 
 /** The composition of a line that is being edited. */
 export interface EleccionInicial {
@@ -104,13 +105,9 @@ export function pedirExtraDeIngrediente(
 
 /** Turns what is typed into options; a part that is already there, in any case, is left out. */
 export function anadirLibres(elecciones: Elecciones): Elecciones {
-  const libres = [...elecciones.libres];
   const partes = partesDeNota(elecciones.nota);
   if (!partes.length) return elecciones;
-  for (const parte of partes) {
-    if (!libres.some((libre) => libre.toLowerCase() === parte.toLowerCase())) libres.push(parte);
-  }
-  return { ...elecciones, libres, nota: '' };
+  return { ...elecciones, libres: sinRepetidos([...elecciones.libres, ...partes]), nota: '' };
 }
 
 export const extrasElegidos = (

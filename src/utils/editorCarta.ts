@@ -4,6 +4,7 @@ import { esGrupoExtras as esTituloExtras } from '../../comun/extras.ts';
 import { clave, colapsar } from '../../comun/nombres.ts';
 import type { PasoFijo, TitulosPasos } from '../../comun/tipos/producto.ts';
 import { CLAVES, MAX_TITULO } from '../../comun/titulosPasos.ts';
+import { sinRepetidos } from './sinRepetidos.ts';
 
 export interface OpcionEnEditor {
   /** Only while the editor is open. */
@@ -112,13 +113,8 @@ export const titulosAGuardar = (valores: Titulos): Partial<Titulos> =>
   );
 
 /** The list with what was typed, separated by commas or semicolons; a name that is already there is left out. */
-export function unirListas(lista: readonly unknown[], texto: string): string[] {
-  const unidas = new Map<string, string>();
-  for (const parte of [...lista.map(String), ...texto.split(/[,;]/)].map((una) => una.trim())) {
-    if (parte && !unidas.has(parte.toLowerCase())) unidas.set(parte.toLowerCase(), parte);
-  }
-  return [...unidas.values()];
-}
+export const unirListas = (lista: readonly unknown[], texto: string): string[] =>
+  sinRepetidos([...lista.map(String), ...texto.split(/[,;]/)]);
 
 export const limpiarLista = (lista: readonly unknown[]): string[] =>
   lista.map((texto) => String(texto).trim()).filter(Boolean);

@@ -2,6 +2,7 @@
 import { useMemo } from 'react';
 import type { MotivoCaja } from '../../comun/tipos/caja.ts';
 import type { Proveedor } from '../../comun/tipos/proveedor.ts';
+import { sinRepetidos } from './sinRepetidos.ts';
 import { usarDatos } from './usarDatos.ts';
 
 export function usarProveedores(): { proveedores: readonly Proveedor[]; listos: boolean } {
@@ -33,14 +34,5 @@ export function usarNombresPersonal(): readonly string[] {
       ]),
     { ambitos: ['camareros', 'usuarios'] },
   );
-  return useMemo(() => sinRepetir((datos ?? []).flat().map(({ nombre }) => nombre)), [datos]);
-}
-
-function sinRepetir(nombres: readonly string[]): string[] {
-  const vistos = new Map<string, string>();
-  for (const nombre of nombres) {
-    const clave = nombre.toLocaleLowerCase('es');
-    if (clave && !vistos.has(clave)) vistos.set(clave, nombre);
-  }
-  return [...vistos.values()];
+  return useMemo(() => sinRepetidos((datos ?? []).flat().map(({ nombre }) => nombre)), [datos]);
 }
