@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import {
@@ -16,12 +16,8 @@ let db: Base;
 
 beforeEach(() => {
   db = openDatabase(':memory:');
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
-afterEach(() => {
-  vi.restoreAllMocks();
-  db.close();
-});
+afterEach(() => db.close());
 
 const incorrecto = (intentos_restantes: number) => ({
   status: 403,

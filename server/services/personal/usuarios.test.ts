@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { hashSecreto, verificarSecreto } from './secretos.ts';
@@ -14,12 +14,8 @@ import {
 let db: Base;
 beforeEach(() => {
   db = openDatabase(':memory:');
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
-afterEach(() => {
-  vi.restoreAllMocks();
-  db.close();
-});
+afterEach(() => db.close());
 
 const dueno = { nombre: 'Eva', rol: 'dueno', pin: '0042', password: 'secreta' };
 const T = 1_800_000_000_000;
