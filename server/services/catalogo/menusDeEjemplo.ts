@@ -1,8 +1,8 @@
 // Four set menus that show an owner how steps work, to be edited or deleted at will.
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { asegurarFamilia } from './asegurarFamilia.ts';
 import { guardarGrupos } from './gruposService.ts';
 
-export const NOMBRE_CATEGORIA_MENUS = 'Menús';
 const DESCRIPCION = 'Menú de ejemplo: edítalo o elimínalo a tu gusto.';
 
 type Opcion = string | [texto: string, suplemento: number];
@@ -19,7 +19,7 @@ const BEBIDA: PasoDeEjemplo = {
   opciones: ['Cocacola', 'Fanta de naranja', 'Fanta de limón', 'Agua', ['Cerveza', 50]],
 };
 
-export const MENUS_DE_EJEMPLO: readonly { nombre: string; precio: number; pasos: PasoDeEjemplo[] }[] = [
+const MENUS_DE_EJEMPLO: readonly { nombre: string; precio: number; pasos: PasoDeEjemplo[] }[] = [
   {
     nombre: 'Menú Completo',
     precio: 850,
@@ -76,7 +76,7 @@ export const MENUS_DE_EJEMPLO: readonly { nombre: string; precio: number; pasos:
 /** Leaves alone every menu whose name some product already has. */
 export function crearMenusDeEjemplo(db: Base): { creados: string[]; yaExistian: string[] } {
   return transaccion(db, () => {
-    const familia = familiaDeMenus(db);
+    const { id: familia } = asegurarFamilia(db, 'Menús');
     const creados: string[] = [];
     const yaExistian: string[] = [];
     for (const { nombre, precio, pasos } of MENUS_DE_EJEMPLO) {
@@ -102,13 +102,3 @@ const conOpciones = (paso: PasoDeEjemplo) => ({
     return { texto, suplemento };
   }),
 });
-
-function familiaDeMenus(db: Base): number {
-  const familia = db.sql.get<{ id: number }>`SELECT id FROM categorias
-    WHERE nombre = ${NOMBRE_CATEGORIA_MENUS} AND eliminado = 0 ORDER BY id`;
-  if (familia) return familia.id;
-  // Internal families stand at 999, behind every other.
-  const { lastInsertRowid } = db.sql.run`INSERT INTO categorias (nombre, orden)
-    SELECT ${NOMBRE_CATEGORIA_MENUS}, COALESCE(MAX(orden), 0) + 1 FROM categorias WHERE orden < 999`;
-  return lastInsertRowid;
-}

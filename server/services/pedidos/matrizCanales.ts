@@ -5,8 +5,7 @@ import type { Familia } from '../../../comun/tipos/familia.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-
-export const NOMBRE_CATEGORIA_CUMPLEANOS = 'Cumpleaños';
+import { asegurarFamilia } from '../catalogo/asegurarFamilia.ts';
 
 type ColumnaDeProducto = 'visible_web' | `canal_${Exclude<Canal, 'web'>}`;
 
@@ -81,16 +80,9 @@ function escribirFlag(db: Base, tabla: string, columna: string, canal: Canal, en
 /** A family that only the bar sells from; pressing the button again closes whatever was opened since. */
 export function crearCategoriaCumpleanos(db: Base): MatrizCanales & { id: number; creada: boolean } {
   return transaccion(db, () => {
-    const previa = db.sql.get<{ id: number }>`SELECT id FROM categorias
-      WHERE nombre = ${NOMBRE_CATEGORIA_CUMPLEANOS} AND eliminado = 0 ORDER BY id`;
-    const id =
-      previa?.id ??
-      // System families stand at 999, behind every other.
-      db.sql.run`INSERT INTO categorias (nombre, orden)
-        SELECT ${NOMBRE_CATEGORIA_CUMPLEANOS}, coalesce(max(orden), 0) + 1 FROM categorias WHERE orden < 999`
-        .lastInsertRowid;
+    const { id, creada } = asegurarFamilia(db, 'Cumpleaños');
     db.sql.run`UPDATE categorias SET canal_barra = 1, canal_kiosco = 0, canal_web = 0, canal_telefono = 0,
       canal_domicilio = 0, updated_at = datetime('now') WHERE id = ${id}`;
-    return { id: Number(id), creada: !previa, ...matrizCanales(db) };
+    return { id, creada, ...matrizCanales(db) };
   });
 }
