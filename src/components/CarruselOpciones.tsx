@@ -96,13 +96,11 @@ export function CarruselOpciones(props: PropsDeCarrusel) {
       }
       acciones={ultimo > 0 && <Puntos pasos={carrusel.pasos} actual={actual} fijos={deResumen} onIr={ir} />}
       conCerrar
+      conCancelar
       alCerrar={onCancelar}
       alAceptar={seguir}
       pie={
         <>
-          <Boton tecla onClick={onCancelar}>
-            Cancelar
-          </Boton>
           <span className={clases(alFinal, estilos.total)}>
             <span className={estilos.cuenta}>Total</span>
             <b>{formatoEuros(inicial?.invitacion ? 0 : carrusel.precio)}</b>

@@ -1,6 +1,5 @@
 import { formatoEuros } from '../../comun/dinero.ts';
 import { type AvisadoresDelLocal, listaAvisadores, numeroDePedido } from '../utils/avisadores.ts';
-import { Boton } from './Boton.tsx';
 import estilos from './ElegirAvisador.module.css';
 import { Modal } from './Modal.tsx';
 import { SelectorTactil } from './SelectorTactil.tsx';
@@ -28,12 +27,8 @@ export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancel
       titulo="¿Qué avisador lleva el pedido?"
       etiqueta="Elegir avisador"
       arriba
+      conCancelar
       alCerrar={onCancelar}
-      pie={
-        <Boton tecla onClick={onCancelar}>
-          Cancelar
-        </Boton>
-      }
     >
       <SelectorTactil
         rejilla

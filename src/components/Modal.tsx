@@ -24,6 +24,8 @@ export interface PropsDeModal {
   /** Deaf to all of them: something is on its way that must not be left alone. */
   ocupado?: boolean;
   conCerrar?: boolean;
+  /** «Cancelar» at the left of the foot. */
+  conCancelar?: boolean;
   ancho?: 'mayor';
   /** At the top of the screen, for dialogs that ask for an amount: the numeric keyboard fits below. */
   arriba?: boolean;
@@ -31,7 +33,7 @@ export interface PropsDeModal {
   sinRelleno?: boolean;
   /** Buttons of the head. */
   acciones?: ReactNode;
-  /** Way back at the left; way forward at the right, with `alFinal` on it. */
+  /** The rest of the foot: way back at the left; way forward at the right, with `alFinal` on it. */
   pie?: ReactNode;
   /** Names the dialog where the title alone would not. */
   etiqueta?: string | undefined;
@@ -41,13 +43,13 @@ export interface PropsDeModal {
 }
 
 /** Put this class on the first of the foot's buttons that stand at the right. */
-export const alFinal = estilos.alFinal ?? '';
+export const alFinal = estilos.alFinal;
 
 const ENFOCABLES =
   'button:not(:disabled), input:not(:disabled), textarea:not(:disabled), a[href], [tabindex]:not([tabindex="-1"])';
 
 export function Modal(props: PropsDeModal) {
-  const { titulo, alCerrar, alAceptar, ocupado, conCerrar, etiqueta, pie, acciones, children } = props;
+  const { titulo, alCerrar, alAceptar, ocupado, conCerrar, conCancelar, etiqueta, pie } = props;
   const dialogo = useRef<HTMLDivElement>(null);
   const idTitulo = useId();
   const pulsadoFuera = useRef(false);
@@ -89,13 +91,22 @@ export function Modal(props: PropsDeModal) {
       >
         <header className={estilos.cabeza}>
           <h1 id={idTitulo}>{titulo}</h1>
-          {acciones}
+          {props.acciones}
           {conCerrar && alCerrar && (
             <Boton tono="llano" icono={X} aria-label="Cerrar" disabled={ocupado} onClick={alCerrar} />
           )}
         </header>
-        <div className={clases(estilos.cuerpo, props.sinRelleno && estilos.sinRelleno)}>{children}</div>
-        {pie && <footer className={estilos.pie}>{pie}</footer>}
+        <div className={clases(estilos.cuerpo, props.sinRelleno && estilos.sinRelleno)}>{props.children}</div>
+        {(conCancelar || pie) && (
+          <footer className={estilos.pie}>
+            {conCancelar && (
+              <Boton tecla disabled={ocupado} onClick={alCerrar}>
+                Cancelar
+              </Boton>
+            )}
+            {pie}
+          </footer>
+        )}
       </div>
     </div>,
     document.body,

@@ -115,25 +115,21 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
       titulo={TITULO}
       ancho="mayor"
       conCerrar
+      conCancelar
       ocupado={ocupado}
       alCerrar={onCerrar}
       alAceptar={abrir}
       pie={
-        <>
-          <Boton tecla disabled={ocupado} onClick={onCerrar}>
-            Cancelar
-          </Boton>
-          <Boton
-            tecla
-            tono="lleno"
-            className={alFinal}
-            ocupado="Abriendo…"
-            disabled={!listo && !ocupado}
-            onClick={abrir}
-          >
-            Abrir cajón
-          </Boton>
-        </>
+        <Boton
+          tecla
+          tono="lleno"
+          className={alFinal}
+          ocupado="Abriendo…"
+          disabled={!listo && !ocupado}
+          onClick={abrir}
+        >
+          Abrir cajón
+        </Boton>
       }
     >
       <div className={estilos.formulario}>

@@ -1,4 +1,3 @@
-import { Boton } from './Boton.tsx';
 import { Modal } from './Modal.tsx';
 import estilos from './ModalConsumoPersonal.module.css';
 
@@ -17,16 +16,7 @@ interface PropsDeModal {
 export function ModalConsumoPersonal(props: PropsDeModal) {
   const { producto, conDescuento, ocupado = false } = props;
   return (
-    <Modal
-      titulo="Consumo personal"
-      conCerrar
-      alCerrar={props.onCancelar}
-      pie={
-        <Boton tecla onClick={props.onCancelar}>
-          Cancelar
-        </Boton>
-      }
-    >
+    <Modal titulo="Consumo personal" conCerrar conCancelar alCerrar={props.onCancelar}>
       <div className={estilos.opciones}>
         <button type="button" className={estilos.opcion} disabled={ocupado} onClick={props.onCoste0}>
           <b>Coste 0</b>

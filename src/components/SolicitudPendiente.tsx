@@ -1,4 +1,4 @@
-import { useEffect, useId, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { cancelarSolicitud, responderSolicitud, usarSesion } from '../utils/almacenSesion.ts';
 import { clienteApi } from '../utils/clienteApi.ts';
 import { textosPin } from '../utils/textosPersonal.ts';
@@ -8,7 +8,7 @@ import { Banda } from './Banda.tsx';
 import { Boton } from './Boton.tsx';
 import { Entrada } from './Campo.tsx';
 import { alFinal, Modal } from './Modal.tsx';
-import estilos from './SolicitudPendiente.module.css';
+import { ModalFormulario } from './ModalFormulario.tsx';
 import { LARGO_PIN, TecladoPin } from './TecladoPin.tsx';
 
 /** The dialog of the prompt that a call is waiting for, if any. */
@@ -35,17 +35,13 @@ function PedirPin({ tipo, mensaje }: { tipo: string; mensaje: string | null }) {
   return (
     <Modal
       titulo={titulo}
+      conCancelar
       alCerrar={cancelarSolicitud}
       alAceptar={completo ? aceptar : undefined}
       pie={
-        <>
-          <Boton tecla onClick={cancelarSolicitud}>
-            Cancelar
-          </Boton>
-          <Boton tecla tono="lleno" className={alFinal} disabled={!completo} onClick={aceptar}>
-            Aceptar
-          </Boton>
-        </>
+        <Boton tecla tono="lleno" className={alFinal} disabled={!completo} onClick={aceptar}>
+          Aceptar
+        </Boton>
       }
     >
       <TecladoPin
@@ -74,57 +70,32 @@ function usarTeclasDeCifras(alCambiar: (cambio: (digitos: string) => string) => 
 function ConfirmarPasswordDueno() {
   const [password, ponerPassword] = useState('');
   const { ocupado, error, ejecutar } = usarAccion();
-  const formulario = useId();
   const confirmar = async () => {
     const elevada = await ejecutar(() => clienteApi.elevarUsuario(password));
     if (elevada) responderSolicitud(true);
     else ponerPassword('');
   };
   return (
-    <Modal
+    <ModalFormulario
       titulo="Confirma tu contraseña"
-      alCerrar={cancelarSolicitud}
+      enviar="Confirmar"
+      listo={password !== ''}
       ocupado={ocupado}
-      arriba
-      pie={
-        <>
-          <Boton tecla disabled={ocupado} onClick={cancelarSolicitud}>
-            Cancelar
-          </Boton>
-          <Boton
-            tecla
-            tono="lleno"
-            className={alFinal}
-            type="submit"
-            form={formulario}
-            disabled={ocupado || !password}
-          >
-            Confirmar
-          </Boton>
-        </>
-      }
+      alEnviar={confirmar}
+      alCerrar={cancelarSolicitud}
     >
-      <form
-        id={formulario}
-        className={estilos.formulario}
-        onSubmit={(evento) => {
-          evento.preventDefault();
-          if (password) void confirmar();
-        }}
-      >
-        <p>Esta acción es solo del dueño. Tu contraseña vale 10 minutos.</p>
-        {error && <Banda tipo="mal">{error}</Banda>}
-        <Entrada
-          type="password"
-          data-foco
-          placeholder="Contraseña de dueño"
-          aria-label="Contraseña de dueño"
-          autoComplete="new-password"
-          value={password}
-          onChange={(evento) => ponerPassword(evento.target.value)}
-        />
-      </form>
-    </Modal>
+      <p>Esta acción es solo del dueño. Tu contraseña vale 10 minutos.</p>
+      {error && <Banda tipo="mal">{error}</Banda>}
+      <Entrada
+        type="password"
+        data-foco
+        placeholder="Contraseña de dueño"
+        aria-label="Contraseña de dueño"
+        autoComplete="new-password"
+        value={password}
+        onChange={(evento) => ponerPassword(evento.target.value)}
+      />
+    </ModalFormulario>
   );
 }
 
@@ -132,43 +103,24 @@ const MOTIVO_MINIMO = 3;
 
 function PedirMotivo() {
   const [texto, ponerTexto] = useState('');
-  const formulario = useId();
   const motivo = texto.trim();
-  const vale = motivo.length >= MOTIVO_MINIMO;
   return (
-    <Modal
+    <ModalFormulario
       titulo="¿Por qué?"
+      enviar="Continuar"
+      listo={motivo.length >= MOTIVO_MINIMO}
+      alEnviar={() => responderSolicitud(motivo)}
       alCerrar={cancelarSolicitud}
-      arriba
-      pie={
-        <>
-          <Boton tecla onClick={cancelarSolicitud}>
-            Cancelar
-          </Boton>
-          <Boton tecla tono="lleno" className={alFinal} type="submit" form={formulario} disabled={!vale}>
-            Continuar
-          </Boton>
-        </>
-      }
     >
-      <form
-        id={formulario}
-        className={estilos.formulario}
-        onSubmit={(evento) => {
-          evento.preventDefault();
-          if (vale) responderSolicitud(motivo);
-        }}
-      >
-        <p>Escribe el motivo. Queda guardado con tu nombre.</p>
-        <Entrada
-          data-foco
-          maxLength={200}
-          placeholder="Motivo (p. ej. error al pedir, cliente se fue)"
-          aria-label="Motivo"
-          value={texto}
-          onChange={(evento) => ponerTexto(evento.target.value)}
-        />
-      </form>
-    </Modal>
+      <p>Escribe el motivo. Queda guardado con tu nombre.</p>
+      <Entrada
+        data-foco
+        maxLength={200}
+        placeholder="Motivo (p. ej. error al pedir, cliente se fue)"
+        aria-label="Motivo"
+        value={texto}
+        onChange={(evento) => ponerTexto(evento.target.value)}
+      />
+    </ModalFormulario>
   );
 }

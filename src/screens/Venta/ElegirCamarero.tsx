@@ -14,16 +14,7 @@ interface PropsDeElegir {
 
 export function ElegirCamarero({ titulo, camareros, elegido, onElegir, onCancelar }: PropsDeElegir) {
   return (
-    <Modal
-      titulo={titulo}
-      conCerrar
-      alCerrar={onCancelar}
-      pie={
-        <Boton tecla onClick={onCancelar}>
-          Cancelar
-        </Boton>
-      }
-    >
+    <Modal titulo={titulo} conCerrar conCancelar alCerrar={onCancelar}>
       <div className={estilos.lista}>
         {camareros.map(({ id, nombre }) => (
           <Boton key={id} tecla icono={UserRound} pulsado={id === elegido} onClick={() => onElegir(id)}>

@@ -1,0 +1,49 @@
+import { type ReactNode, useId } from 'react';
+import { clases } from '../utils/clases.ts';
+import { Boton } from './Boton.tsx';
+import { alFinal, Modal } from './Modal.tsx';
+import estilos from './ModalFormulario.module.css';
+
+interface PropsDeFormulario {
+  titulo: ReactNode;
+  /** What the button that sends it reads. */
+  enviar: ReactNode;
+  /** What is typed can be sent. */
+  listo: boolean;
+  ocupado?: boolean;
+  alEnviar(): unknown;
+  alCerrar(): void;
+  className?: string;
+  children: ReactNode;
+}
+
+/** A dialog with a few fields, sent by its button or by Enter in any of them. */
+export function ModalFormulario({ titulo, enviar, listo, ocupado = false, ...props }: PropsDeFormulario) {
+  const formulario = useId();
+  const sePuede = listo && !ocupado;
+  return (
+    <Modal
+      titulo={titulo}
+      arriba
+      conCancelar
+      ocupado={ocupado}
+      alCerrar={props.alCerrar}
+      pie={
+        <Boton tecla tono="lleno" className={alFinal} type="submit" form={formulario} disabled={!sePuede}>
+          {enviar}
+        </Boton>
+      }
+    >
+      <form
+        id={formulario}
+        className={clases(estilos.formulario, props.className)}
+        onSubmit={(evento) => {
+          evento.preventDefault();
+          if (sePuede) props.alEnviar();
+        }}
+      >
+        {props.children}
+      </form>
+    </Modal>
+  );
+}
