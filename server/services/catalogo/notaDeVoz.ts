@@ -48,24 +48,21 @@ export function idsDeSelecciones(grupos: GrupoDeProducto[], selecciones: readonl
     ids[i] = elegida.opcion.id;
     enEspera.delete(i);
   };
-  const pasada = (sirve: () => (grupo: GrupoDeProducto) => boolean): boolean => {
+  const pasada = (sirve: (grupo: GrupoDeProducto) => boolean): boolean => {
     const antes = enEspera.size;
     for (const [i, candidatas] of [...enEspera]) {
-      const valido = sirve();
-      const validas = candidatas.filter(({ grupo }) => valido(grupo));
+      const validas = candidatas.filter(({ grupo }) => sirve(grupo));
       if (validas.length) colocar(i, validas);
     }
     return enEspera.size < antes;
   };
-  const activoAhora = () => {
-    const elegidos = ({ opciones }: GrupoDeProducto) =>
-      opciones.filter(({ id }) => decididas.has(id)).map(({ texto }) => texto);
-    const activos = pasosActivos(grupos, elegidos, true);
-    return (grupo: GrupoDeProducto) => activos[grupos.indexOf(grupo)] === true;
-  };
+  const elegidosEn = ({ opciones }: GrupoDeProducto): string[] =>
+    opciones.filter(({ id }) => decididas.has(id)).map(({ texto }) => texto);
+  const sePregunta = (grupo: GrupoDeProducto): boolean =>
+    pasosActivos(grupos, elegidosEn, true)[grupos.indexOf(grupo)] === true;
 
-  pasada(() => (grupo) => !grupo.solo_si);
-  while (enEspera.size && pasada(activoAhora));
+  pasada((grupo) => !grupo.solo_si);
+  while (pasada(sePregunta));
   // Whatever is left lands in a step that is not asked, and is refused there by name.
   for (const [i, candidatas] of [...enEspera]) colocar(i, candidatas);
   return ids;
