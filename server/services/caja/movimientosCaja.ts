@@ -9,8 +9,8 @@ import {
   type TipoMovimiento,
 } from '../../../comun/tipos/caja.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { numeroDe } from '../pedidos/entradas.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';
 import { guardar as guardarMotivo } from './cajaMotivosService.ts';

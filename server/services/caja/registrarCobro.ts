@@ -8,8 +8,8 @@ import {
   type MetodoPago,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { numeroDe } from '../pedidos/entradas.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 import { estadoCuenta, type PedidoConCuenta } from './cuentaPedido.ts';
 import { origenDeCobro } from './equiposService.ts';

@@ -3,8 +3,8 @@ import { MAX_PRECIO } from '../../../comun/dinero.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { numeroDe, sinValor, textoOpcional } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { numeroDe, sinValor, textoOpcional } from '../pedidos/entradas.ts';
 import { numeroValido } from '../stock/stockService.ts';
 
 export type Cuerpo = Record<string, unknown>;

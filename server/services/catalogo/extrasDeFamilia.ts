@@ -4,8 +4,8 @@ import { clave, limpiarIngrediente } from '../../../comun/nombres.ts';
 import type { ExtraDeFamilia, PrecioDeIngrediente, TablaExtras } from '../../../comun/tipos/extras.ts';
 import type { FamiliaCompleta } from '../../../comun/tipos/familia.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { sinValor } from '../pedidos/entradas.ts';
 
 export type ExtrasDeUnaFamilia = Pick<FamiliaCompleta, 'extras' | 'extras_ingredientes'>;
 

@@ -1,8 +1,8 @@
 // What the steps of a product must look like before anything of them is written.
 import { MAX_SUPLEMENTO_CENTIMOS } from '../../../comun/extras.ts';
 import { clave } from '../../../comun/nombres.ts';
+import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { numeroDe } from '../pedidos/entradas.ts';
 
 export interface OpcionNormalizada {
   uid: number | null;

@@ -5,10 +5,10 @@ import type {
   RespuestaAjustesFactura,
 } from '../../../comun/tipos/factura.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { validarNif } from '../../utils/nif.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
-import { numeroDe } from '../pedidos/entradas.ts';
 import { tienePin } from '../personal/supervisorService.ts';
 import { registrar } from './auditoria.ts';
 import { MAX_IVA } from './calculo.ts';

@@ -1,7 +1,7 @@
 import { calcularLinea } from '../../../comun/calculoFactura.ts';
 import type { LineaFactura } from '../../../comun/tipos/factura.ts';
+import { numeroDe } from '../../utils/entradas.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
-import { numeroDe } from '../pedidos/entradas.ts';
 import { limpiar } from './textos.ts';
 
 export { calcularLinea, totalesDe } from '../../../comun/calculoFactura.ts';

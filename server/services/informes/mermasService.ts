@@ -2,8 +2,8 @@
 import type { Merma } from '../../../comun/tipos/merma.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { numeroDe, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { numeroDe, textoRecortado } from '../pedidos/entradas.ts';
 import { alRegistrarMerma } from '../stock/stockService.ts';
 
 export interface DatosDeMerma {

@@ -1,9 +1,9 @@
 // The numbered pagers handed to customers. Which are taken is worked out from the orders.
 import type { EstadoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { getConfig } from '../config/configService.ts';
-import { numeroDe } from './entradas.ts';
 
 export const CLAVE_CANTIDAD = 'avisadores_cantidad';
 export const CANTIDAD_POR_DEFECTO = 20;

@@ -1,6 +1,7 @@
 // What changes in an order besides its state and its lines.
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { numeroDe, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
@@ -9,7 +10,6 @@ import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts'
 import { cambiarPedido } from './cambiarPedido.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { upsertCliente } from './clientesDePedido.ts';
-import { numeroDe, textoRecortado } from './entradas.ts';
 import { normalizarMesa } from './mesasService.ts';
 import { guardarPagaCon, sinPagaCon } from './pagaCon.ts';
 

@@ -1,8 +1,8 @@
 // Amounts typed by hand that no product of the menu stands for.
 import type { CosteExtra } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { numeroDe, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { numeroDe, textoRecortado } from './entradas.ts';
 import { obtenerProductoCosteExtra } from './productosInternos.ts';
 
 const MAX_CONCEPTO = 80;

@@ -9,6 +9,7 @@ import {
   type TipoPedido,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { listaOpcional, textoOpcional, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
 import { type AvisoSin, textoAvisoSin } from '../catalogo/precioLinea.ts';
@@ -23,7 +24,6 @@ import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { registrarLlamada, upsertCliente } from './clientesDePedido.ts';
 import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
-import { listaOpcional, textoOpcional, textoRecortado } from './entradas.ts';
 import { registrarHistorial } from './historialPedido.ts';
 import { regalada } from './invitaciones.ts';
 import {

@@ -2,10 +2,10 @@
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { numeroDe, textoOpcional, unidadesDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { precioYNotasDeLinea } from '../catalogo/precioLinea.ts';
 import { precioDeCarta } from './consumoPersonal.ts';
-import { numeroDe, textoOpcional, unidadesDe } from './entradas.ts';
 
 /** A line as a request brings it. */
 export interface LineaPedida {

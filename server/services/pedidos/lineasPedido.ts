@@ -2,6 +2,7 @@
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { CosteExtra, FilaLinea, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { enteroDe, listaOpcional, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { registrarLinea } from './anulacionesService.ts';
@@ -9,7 +10,6 @@ import { cambiarPedido, pedidoAbierto } from './cambiarPedido.ts';
 import { exigirDisponiblesEnCanal } from './canalesService.ts';
 import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
-import { enteroDe, listaOpcional, textoRecortado } from './entradas.ts';
 import { insertarLinea, type LineaPedida, productoPedible, sumarAIgual, valorarLinea } from './lineaNueva.ts';
 import { anularLinea } from './lineasAnuladas.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';

@@ -1,10 +1,10 @@
 // Supplies: dough, beer kegs, napkins. Counted, never sold.
 import type { Insumo } from '../../../comun/tipos/stock.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { type Cuerpo, ordenValido } from '../catalogo/camposDeProducto.ts';
 import { reordenar } from '../catalogo/reordenar.ts';
-import { sinValor } from '../pedidos/entradas.ts';
 import { cantidadPedida, numeroValido } from './articulos.ts';
 import { alCambiarStockInsumo } from './movimientos.ts';
 

@@ -2,8 +2,8 @@
 import { randomUUID } from 'node:crypto';
 import type { ArticuloStock } from '../../../comun/tipos/stock.ts';
 import { type Base, transaccion, type Valor } from '../../db/sqlite.ts';
+import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { sinValor } from '../pedidos/entradas.ts';
 import { evaluarAuto, ponerAgotado } from './agotados.ts';
 import {
   ahoraIso,

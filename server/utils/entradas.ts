@@ -1,5 +1,5 @@
 // Checks of what arrives in a request. Each refuses with 400 what it cannot read, before anything is written.
-import { fallo } from '../../utils/fallo.ts';
+import { fallo } from './fallo.ts';
 
 export const sinValor = (valor: unknown): boolean => valor === undefined || valor === null || valor === '';
 
