@@ -3,6 +3,13 @@ import type { Rol } from './usuario.ts';
 export type TipoFichaje = 'entrada' | 'salida' | 'pausa_inicio' | 'pausa_fin';
 export type EstadoDeTrabajo = 'fuera' | 'trabajando' | 'pausa';
 
+export const ETIQUETAS_FICHAJE: Readonly<Record<TipoFichaje, string>> = {
+  entrada: 'Entrada',
+  salida: 'Salida',
+  pausa_inicio: 'Pausa',
+  pausa_fin: 'Fin de pausa',
+};
+
 /** A clock-in of either kind: `u<id>` clocked in with a user's PIN, `c<id>` with a waiter's code. */
 export interface Fichaje {
   id: string;

@@ -1,10 +1,15 @@
 import { CircleCheck } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { EstadoFichaje, Fichaje, TipoFichaje } from '../../comun/tipos/fichaje.ts';
+import {
+  type EstadoFichaje,
+  ETIQUETAS_FICHAJE,
+  type Fichaje,
+  type TipoFichaje,
+} from '../../comun/tipos/fichaje.ts';
 import { clienteApi } from '../utils/clienteApi.ts';
 import { ErrorApi } from '../utils/errores.ts';
 import { horaDeServidor } from '../utils/fechas.ts';
-import { ETIQUETAS_ESTADO, ETIQUETAS_FICHAJE } from '../utils/textosPersonal.ts';
+import { ETIQUETAS_ESTADO } from '../utils/textosPersonal.ts';
 import { usarAccion } from '../utils/usarAccion.ts';
 import { usarDatos } from '../utils/usarDatos.ts';
 import { usarUltima } from '../utils/usarUltima.ts';

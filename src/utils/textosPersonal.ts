@@ -1,4 +1,4 @@
-import type { EstadoDeTrabajo, TipoFichaje } from '../../comun/tipos/fichaje.ts';
+import type { EstadoDeTrabajo } from '../../comun/tipos/fichaje.ts';
 import { ErrorApi, mensajeDeError } from './errores.ts';
 
 export const ETIQUETAS_ROL: Readonly<Record<string, string>> = {
@@ -15,13 +15,6 @@ export const ETIQUETAS_ESTADO: Readonly<Record<EstadoDeTrabajo, string>> = {
   fuera: 'Fuera',
   trabajando: 'Trabajando',
   pausa: 'En pausa',
-};
-
-export const ETIQUETAS_FICHAJE: Readonly<Record<TipoFichaje, string>> = {
-  entrada: 'Entrada',
-  salida: 'Salida',
-  pausa_inicio: 'Pausa',
-  pausa_fin: 'Fin de pausa',
 };
 
 const PIN_SUPERVISOR = {

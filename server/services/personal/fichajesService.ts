@@ -1,11 +1,12 @@
 // Working time of the users, clocked with their own PIN and without a session.
-import type {
-  EstadoDeTrabajo,
-  EstadoFichaje,
-  Fichaje,
-  FichajeCamarero,
-  TipoFichaje,
-  UsuarioQueFicha,
+import {
+  type EstadoDeTrabajo,
+  type EstadoFichaje,
+  ETIQUETAS_FICHAJE,
+  type Fichaje,
+  type FichajeCamarero,
+  type TipoFichaje,
+  type UsuarioQueFicha,
 } from '../../../comun/tipos/fichaje.ts';
 import type { Usuario } from '../../../comun/tipos/usuario.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
@@ -16,13 +17,6 @@ import { instante, leerFiltro, leerLimite, siguienteId } from './registroHorario
 import { identificar } from './sesionesService.ts';
 
 export const TIPOS: readonly TipoFichaje[] = ['entrada', 'salida', 'pausa_inicio', 'pausa_fin'];
-
-export const ETIQUETA_TIPO: Record<TipoFichaje, string> = {
-  entrada: 'Entrada',
-  salida: 'Salida',
-  pausa_inicio: 'Pausa',
-  pausa_fin: 'Fin de pausa',
-};
 
 const ESTADO_TRAS: Record<TipoFichaje, EstadoDeTrabajo> = {
   entrada: 'trabajando',
@@ -143,7 +137,7 @@ function estadoTras(ultimo: Ultimo | undefined): EstadoFichaje {
 
 function noPermitido(tipo: TipoFichaje, estado: EstadoDeTrabajo): Error {
   const { acciones, situacion } = ESTADOS[estado];
-  const etiqueta = (t: TipoFichaje) => ETIQUETA_TIPO[t].toLowerCase();
+  const etiqueta = (t: TipoFichaje) => ETIQUETAS_FICHAJE[t].toLowerCase();
   const toca = acciones.map(etiqueta).join(' o ');
   return fallo(
     `No se puede fichar «${etiqueta(tipo)}»: ${situacion}. Ahora toca ${toca}.`,
