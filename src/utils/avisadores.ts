@@ -1,7 +1,5 @@
 // Pagers that customers carry to know when to fetch their order.
-import type { Avisadores } from './api/pedidos.ts';
-
-export type AvisadorEnUso = Avisadores['en_uso'][number];
+import type { AvisadorEnUso } from '../../comun/tipos/avisador.ts';
 
 /** `cantidad` is missing until it has been read. */
 export interface AvisadoresDelLocal {

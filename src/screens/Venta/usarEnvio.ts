@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import type { Avisadores } from '../../../comun/tipos/avisador.ts';
 import type { NuevoPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { almacenPedido, clavePedido } from '../../utils/almacenPedido.ts';
-import type { Avisadores } from '../../utils/api/pedidos.ts';
 import { avisadorObligatorio } from '../../utils/avisadores.ts';
 import { clienteApi } from '../../utils/clienteApi.ts';
 import type { CobroPendiente } from '../../utils/cobroPendiente.ts';

@@ -1,3 +1,4 @@
+import type { Avisadores } from '../../../comun/tipos/avisador.ts';
 import type { MatrizCanales } from '../../../comun/tipos/canales.ts';
 import type { Cargo } from '../../../comun/tipos/cargo.ts';
 import type {
@@ -28,18 +29,6 @@ export interface ParteDeCuenta {
   importe?: number | null;
   comensal?: string | null;
   lineas?: { item_id: number; unidades: number }[] | null;
-}
-
-export interface Avisadores {
-  /** 0: the restaurant uses no pagers. */
-  cantidad: number;
-  en_uso: {
-    avisador: number;
-    pedido_id: number;
-    numero_dia: number | null;
-    estado: EstadoPedido;
-    total: number;
-  }[];
 }
 
 export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
