@@ -1,5 +1,5 @@
 // The numbered pagers handed to customers. Which are taken is worked out from the orders.
-import type { EstadoPedido } from '../../../comun/tipos/pedido.ts';
+import type { AvisadorEnUso } from '../../../comun/tipos/avisador.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -9,14 +9,6 @@ export const CLAVE_CANTIDAD = 'avisadores_cantidad';
 export const CANTIDAD_POR_DEFECTO = 20;
 const CANTIDAD_MAXIMA = 200;
 const NUMERO_MAXIMO = 999;
-
-export interface AvisadorEnUso {
-  avisador: number;
-  pedido_id: number;
-  numero_dia: number | null;
-  estado: EstadoPedido;
-  total: number;
-}
 
 export function cantidadAvisadores(db: Base): number {
   const cantidad = Number.parseInt(getConfig(db, CLAVE_CANTIDAD) ?? '', 10);
