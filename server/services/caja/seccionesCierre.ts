@@ -3,10 +3,11 @@ import type { Seccion, SeccionesDeVentas, Valor } from '../../../comun/tipos/inf
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
+import { ivaLocal } from '../config/datosLocal.ts';
 import { type Anulacion, listar as listarAnulaciones } from '../pedidos/anulacionesService.ts';
 import { lectorDeNombres, PRINCIPAL } from './equiposService.ts';
 import { leerHoras } from './jornadaService.ts';
-import { ivaDefecto, type Venta, ventasEntre } from './ventasPeriodo.ts';
+import { type Venta, ventasEntre } from './ventasPeriodo.ts';
 
 export interface PeriodoDeCaja {
   desde: string;
@@ -112,7 +113,7 @@ function anulaciones(db: Base, periodos: PeriodoDeCaja[]): SeccionesDeVentas['an
     .flatMap(({ desde, hasta, caja = null }) => listarAnulaciones(db, { desde, hasta, caja }))
     .sort((a, b) => (a.created_at < b.created_at ? -1 : a.created_at > b.created_at ? 1 : a.id - b.id));
   const nombrar = lectorDeNombres(db);
-  const general = ivaDefecto(db);
+  const general = ivaLocal(db);
   const filas = registro.map((anulada) => ({
     fecha: anulada.created_at,
     tipo: TIPOS_ANULACION[anulada.tipo],

@@ -1,7 +1,7 @@
 // The sales of a period, each line with its share of what the order was charged.
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
-import { getConfig } from '../config/configService.ts';
+import { ivaLocal } from '../config/datosLocal.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { PRINCIPAL } from './equiposService.ts';
 import { pedidosContadosDelPeriodo } from './periodosCaja.ts';
@@ -45,7 +45,7 @@ export function ventasEntre(db: Base, desde: string, hasta: string, caja?: strin
   );
   const ultimaCaja = cajasDeLasPartes(db, ids);
   const lineas = Map.groupBy(leerLineas(db, ids), ({ pedido_id }) => pedido_id);
-  const ivaPorDefecto = ivaDefecto(db);
+  const ivaPorDefecto = ivaLocal(db);
   return db.sql.all<FilaVenta>`SELECT id, numero_dia, tipo, mesa_numero, total, created_at, cobrado_caja
     FROM pedidos WHERE id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`
     .map(({ cobrado_caja, ...pedido }) => ({
@@ -108,9 +108,3 @@ const nombrar = ({ nombre, familia }: FilaVendida): { nombre: string; familia: s
         nombre: nombre || 'Producto borrado',
         familia: (familia ?? '').replace(/\s*\(no tocar\)\s*$/i, '').trim() || SIN_FAMILIA,
       };
-
-export function ivaDefecto(db: Base): number {
-  const texto = getConfig(db, 'iva_porcentaje')?.trim();
-  const iva = Number(texto?.replace(',', '.'));
-  return texto && Number.isFinite(iva) ? iva : 10;
-}

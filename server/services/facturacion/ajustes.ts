@@ -9,6 +9,7 @@ import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { validarNif } from '../../utils/nif.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
+import { leerDato, leerIva } from '../config/datosLocal.ts';
 import { tienePin } from '../personal/supervisorService.ts';
 import { registrar } from './auditoria.ts';
 import { MAX_IVA } from './calculo.ts';
@@ -39,31 +40,14 @@ export const POR_DEFECTO = {
   fact_pie: '',
 } as const;
 
-const IVA_GENERAL = 10;
-
 const es = <C extends string>(claves: readonly C[], clave: string): clave is C =>
   (claves as readonly string[]).includes(clave);
 
-const guardado = (db: Base, clave: string): string => (getConfig(db, clave) ?? '').trim();
-
-/** The number at the beginning of a text. */
-function numeroInicial(texto: string): number {
-  const numero = Number.parseFloat(texto);
-  return Number.isFinite(numero) ? numero : IVA_GENERAL;
-}
-
-/** The VAT rate of what has none of its own. */
-export const ivaGeneral = (db: Base): number =>
-  numeroInicial(getConfig(db, 'fact_iva_defecto') || getConfig(db, 'iva_porcentaje') || '');
+/** The VAT rate on invoices of what has none of its own. */
+export const ivaGeneral = (db: Base): number => leerIva(db, 'fact_iva_defecto', 'iva_porcentaje');
 
 export function leerAjustes(db: Base): AjustesFactura {
-  const leer = (...claves: string[]): string => {
-    for (const clave of claves) {
-      const valor = guardado(db, clave);
-      if (valor) return valor;
-    }
-    return '';
-  };
+  const leer = (...claves: string[]): string => leerDato(db, ...claves);
   const conDefecto = (clave: keyof typeof POR_DEFECTO): string => leer(clave) || POR_DEFECTO[clave];
   return {
     nombre: leer('fact_emisor_nombre', 'local_nombre'),
@@ -75,15 +59,15 @@ export function leerAjustes(db: Base): AjustesFactura {
     serieCompleta: conDefecto('fact_serie_completa').toUpperCase(),
     serieRectificativa: conDefecto('fact_serie_rectificativa').toUpperCase(),
     ivaDefecto: ivaGeneral(db),
-    ivaEnvio: numeroInicial(conDefecto('fact_iva_envio')),
-    ivaBolsa: numeroInicial(conDefecto('fact_iva_bolsa')),
+    ivaEnvio: leerIva(db, 'fact_iva_envio'),
+    ivaBolsa: leerIva(db, 'fact_iva_bolsa'),
     modoVerifactu: getConfig(db, 'fact_modo_verifactu') === 'si',
     pie: leer('fact_pie'),
   };
 }
 
 export const valoresGuardados = (db: Base): Record<Clave, string> =>
-  Object.fromEntries(CLAVES.map((clave) => [clave, guardado(db, clave)])) as Record<Clave, string>;
+  Object.fromEntries(CLAVES.map((clave) => [clave, leerDato(db, clave)])) as Record<Clave, string>;
 
 /** Warnings for the settings screen: nothing is ever refused because one of them fails. */
 export function comprobaciones(db: Base): ComprobacionFactura[] {
@@ -92,8 +76,8 @@ export function comprobaciones(db: Base): ComprobacionFactura[] {
   const nif = validarNif(ajustes.nif);
   const detalleNif = nif.valido ? nif.nif : nif.motivo;
   const series = [ajustes.serieSimplificada, ajustes.serieCompleta, ajustes.serieRectificativa];
-  const [{ sinIva }] = db.sql.all<{ sinIva: number }>`
-    SELECT count(*) AS sinIva FROM productos WHERE iva_porcentaje IS NULL` as [{ sinIva: number }];
+  const { sinIva } = db.sql.get<{ sinIva: number }>`
+    SELECT count(*) AS sinIva FROM productos WHERE iva_porcentaje IS NULL` as { sinIva: number };
   const comprobacion = (clave: string, etiqueta: string, ok: boolean, detalle: string) => ({
     clave,
     etiqueta,
@@ -163,7 +147,7 @@ export function guardarAjustes(db: Base, datos: Record<string, unknown>): { camb
   for (const clave of CLAVES) {
     if (!(clave in datos)) continue;
     const leido = leerValor(clave, String(datos[clave] ?? '').trim());
-    const antes = guardado(db, clave);
+    const antes = leerDato(db, clave);
     if ('error' in leido) errores.push(leido.error);
     else if (leido.valor !== antes) cambios[clave] = { antes, despues: leido.valor };
   }
@@ -201,7 +185,7 @@ function leerValor(clave: Clave, texto: string): { valor: string } | { error: st
 
 function exigirSeriesDistintas(db: Base, cambios: CambiosDeAjustes): void {
   const series = CLAVES_SERIES.map((clave) =>
-    ((cambios[clave]?.despues ?? guardado(db, clave)) || POR_DEFECTO[clave]).toUpperCase(),
+    ((cambios[clave]?.despues ?? leerDato(db, clave)) || POR_DEFECTO[clave]).toUpperCase(),
   );
   if (new Set(series).size === series.length) return;
   throw fallo(

@@ -1,6 +1,6 @@
 // What each placeholder of the customer ticket stands for. Prices already hold their VAT.
 import { PORCENTAJE_CONSUMO } from '../../../comun/consumoPersonal.ts';
-import { eurosSinSimbolo } from '../../../comun/dinero.ts';
+import { eurosSinSimbolo, eurosTexto } from '../../../comun/dinero.ts';
 import { sinImporte } from '../../../comun/extras.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
@@ -11,6 +11,7 @@ import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
 import { importesDescuento, precioDeCarta } from '../pedidos/consumoPersonal.ts';
 import { NOMBRE_PRODUCTO_COSTE_EXTRA, NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { alinear, envolver } from './escpos.ts';
+import { eur } from './lineasTicket.ts';
 
 export interface DatosTicket {
   nombreLocal?: string | null;
@@ -31,10 +32,8 @@ const ANCHO_CANT = 4;
 const ANCHO_IMPORTE = 7;
 const ANCHO_DESCRIPCION = ANCHO_TICKET - ANCHO_CANT - 2 * ANCHO_IMPORTE - 3;
 
-const importeConEuro = (centimos: number): string => `${eurosSinSimbolo(centimos)} €`;
-const importeConLetras = (centimos: number): string => `${eurosSinSimbolo(centimos)} EUR`;
 const renglon = (izquierda: string, centimos: number, ancho = ANCHO_TICKET): string =>
-  alinear(izquierda, importeConEuro(centimos), ancho);
+  alinear(izquierda, eurosTexto(centimos), ancho);
 
 /** Values of all placeholders by name; `qr` is none of them, since it is not text. */
 export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Record<string, string> {
@@ -66,11 +65,11 @@ export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Recor
     tipo: tipoLinea(pedido),
     direccion: direccion || '-',
     items: listaItems(pedido, conAnulados),
-    subtotal: importeConLetras(suma('base')),
-    iva: importeConLetras(suma('cuota')),
+    subtotal: eur(suma('base')),
+    iva: eur(suma('cuota')),
     iva_porcentaje: grupos.length > 1 ? 'varios' : String(grupos[0]?.tipo ?? ivaPorcentaje),
     desglose_iva: grupos.length > 1 ? grupos.map(lineaDesglose).join('\n') : '',
-    total: importeConLetras(pedido.total),
+    total: eur(pedido.total),
   };
 }
 
@@ -169,12 +168,7 @@ function listaItems(pedido: PedidoCompleto, conAnulados: boolean): string {
       (linea) =>
         `x${linea.cantidad} ${linea.producto_nombre}${formatearModificaciones(linea.notas)} - ANULADO`,
     ),
-    ...(descuento
-      ? [
-          `Subtotal: ${importeConLetras(sinDescuento)}`,
-          `${textoDescuento(pedido)}: -${importeConLetras(descuento)}`,
-        ]
-      : []),
+    ...(descuento ? [`Subtotal: ${eur(sinDescuento)}`, `${textoDescuento(pedido)}: -${eur(descuento)}`] : []),
   ].join('\n');
 }
 
@@ -222,4 +216,4 @@ function basesIva(grupos: readonly DesgloseIva[], tasaGeneral: number): string {
 }
 
 const lineaDesglose = ({ tipo, base, cuota }: DesgloseIva): string =>
-  `Base ${tipo}%: ${importeConLetras(base)} - IVA ${tipo}%: ${importeConLetras(cuota)}`;
+  `Base ${tipo}%: ${eur(base)} - IVA ${tipo}%: ${eur(cuota)}`;

@@ -4,7 +4,7 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { obtenerUrlPago } from '../../utils/network.ts';
 import { getConfig } from '../config/configService.ts';
-import { direccionLocal, nombreLocal } from '../config/datosLocal.ts';
+import { direccionLocal, ivaLocal, nombreLocal } from '../config/datosLocal.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { vigenteDePedido } from '../facturacion/registroFacturas.ts';
 import { importesDescuento } from '../pedidos/consumoPersonal.ts';
@@ -19,11 +19,10 @@ export function datosTicketCliente(
   pedido: PedidoCompleto,
   port?: number | null,
 ): DatosTicketCliente {
-  const iva = Number.parseFloat(getConfig(db, 'iva_porcentaje') ?? '');
   const propia = facturaPropia(db, pedido);
   return {
     nombreLocal: nombreLocal(db),
-    ivaPorcentaje: Number.isFinite(iva) ? iva : 10,
+    ivaPorcentaje: ivaLocal(db),
     qrUrl: enlaceDePago(db, pedido, port),
     nif: leerAjustes(db).nif,
     direccionLocal: direccionLocal(db),
