@@ -4,7 +4,7 @@ import { partesDeNota } from '../../comun/notas.ts';
 import type { VentaPantalla } from '../../comun/tipos/pantallaCliente.ts';
 import type { MetodoPago } from '../../comun/tipos/pedido.ts';
 import { canalActual } from './baseApi.ts';
-import { type ClienteApi, clienteApiDeFondo } from './clienteApi.ts';
+import { clienteApiDeFondo } from './clienteApi.ts';
 import { noExiste } from './errores.ts';
 import type { LineaEnCurso, PedidoEnCurso } from './pedidoEnCurso.ts';
 import { precioLinea, type Totales } from './totalesPedido.ts';
@@ -55,14 +55,33 @@ export const VENTA_VACIA: VentaPantalla = {
   total: 0,
 };
 
-export const fueraDeKiosco = (): boolean => canalActual() !== 'kiosco';
+let pendiente: ReturnType<typeof setTimeout> | undefined;
+let ultima: string | undefined;
+/** A server without customer displays is not told any more. */
+let falta = false;
 
-type Llamadas = Pick<
-  ClienteApi,
-  'pantallaClienteVenta' | 'pantallaClienteCobro' | 'pantallaClienteGracias' | 'pantallaClienteCancelar'
->;
+const activa = (): boolean => !falta && canalActual() !== 'kiosco';
 
-export interface CobroEnPantalla {
+export function enviarVentaPantalla(venta: VentaPantalla): void {
+  if (!activa()) return;
+  const texto = JSON.stringify(venta);
+  clearTimeout(pendiente);
+  pendiente = setTimeout(() => {
+    if (texto === ultima) return;
+    ultima = texto;
+    clienteApiDeFondo.pantallaClienteVenta(venta).catch((error) => {
+      falta = noExiste(error);
+    });
+  }, PLIEGUE_MS);
+}
+
+/** After a payment the same sale is news again. */
+function llamar(llamada: Promise<unknown>): void {
+  ultima = undefined;
+  llamada.catch(() => {});
+}
+
+interface CobroEnPantalla {
   pedidoId?: number | null;
   /** Cents; counts while there is no order yet. */
   total?: number | null;
@@ -70,46 +89,16 @@ export interface CobroEnPantalla {
   entregado?: number | null;
 }
 
-export function crearPantallaCliente(api: Llamadas, permitida: () => boolean) {
-  let pendiente: ReturnType<typeof setTimeout> | undefined;
-  let ultima: string | undefined;
-  /** A server without customer displays is not told any more. */
-  let falta = false;
-  const activa = () => !falta && permitida();
-
-  /** After a payment the same sale is news again. */
-  const llamar = (llamada: () => Promise<unknown>): void => {
-    ultima = undefined;
-    llamada().catch(() => {});
-  };
-
-  return {
-    enviarVentaPantalla(venta: VentaPantalla): void {
-      if (!activa()) return;
-      const texto = JSON.stringify(venta);
-      clearTimeout(pendiente);
-      pendiente = setTimeout(() => {
-        if (texto === ultima) return;
-        ultima = texto;
-        api.pantallaClienteVenta(venta).catch((error) => {
-          falta = noExiste(error);
-        });
-      }, PLIEGUE_MS);
-    },
-    enviarCobroPantalla({ pedidoId, total, metodo, entregado }: CobroEnPantalla): void {
-      if (!activa() || (!pedidoId && typeof total !== 'number')) return;
-      llamar(() =>
-        api.pantallaClienteCobro({ ...(pedidoId ? { pedido_id: pedidoId } : { total }), metodo, entregado }),
-      );
-    },
-    enviarGraciasPantalla(pedidoId: number | null | undefined, cambio?: number | null): void {
-      if (activa() && pedidoId) llamar(() => api.pantallaClienteGracias({ pedido_id: pedidoId, cambio }));
-    },
-    cancelarPantalla(): void {
-      if (activa()) llamar(() => api.pantallaClienteCancelar());
-    },
-  };
+export function enviarCobroPantalla({ pedidoId, total, metodo, entregado }: CobroEnPantalla): void {
+  if (!activa() || (!pedidoId && typeof total !== 'number')) return;
+  const venta = pedidoId ? { pedido_id: pedidoId } : { total };
+  llamar(clienteApiDeFondo.pantallaClienteCobro({ ...venta, metodo, entregado }));
 }
 
-export const { enviarVentaPantalla, enviarCobroPantalla, enviarGraciasPantalla, cancelarPantalla } =
-  crearPantallaCliente(clienteApiDeFondo, fueraDeKiosco);
+export function enviarGraciasPantalla(pedidoId: number | null | undefined, cambio?: number | null): void {
+  if (activa() && pedidoId) llamar(clienteApiDeFondo.pantallaClienteGracias({ pedido_id: pedidoId, cambio }));
+}
+
+export function cancelarPantalla(): void {
+  if (activa()) llamar(clienteApiDeFondo.pantallaClienteCancelar());
+}

@@ -178,11 +178,10 @@ export const invitarLinea =
 
 export const cambiarEleccion =
   (lineaId: string, menu: EleccionDeMenu): Cambio =>
-  (pedido) =>
-    invitarLinea(
-      lineaId,
-      menu.invitacion,
-    )(cambiarLinea(lineaId, { menu, nota: menu.notas.join(', ') })(pedido));
+  (pedido) => {
+    const cambiado = cambiarLinea(lineaId, { menu, nota: menu.notas.join(', ') })(pedido);
+    return invitarLinea(lineaId, menu.invitacion)(cambiado);
+  };
 
 export const anadirExtra =
   (concepto: string, importe: number): Cambio =>
