@@ -3,7 +3,6 @@ import { colapsar } from './nombres.ts';
 import type { PasoFijo, TitulosPasos } from './tipos/producto.ts';
 
 export const CLAVES: readonly PasoFijo[] = ['ingredientes', 'extras', 'opciones'];
-export const CLAVES_ADMITIDAS: readonly string[] = [...CLAVES, 'orden'];
 export const MAX_TITULO = 40;
 const MAX_MARCAS = 60;
 

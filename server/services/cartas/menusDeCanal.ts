@@ -1,4 +1,5 @@
 // The four menus: views over the one set of families and products, by a flag on each.
+import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 
 export const CARTAS = ['local', 'kiosko', 'web', 'domicilio'] as const;
@@ -31,7 +32,7 @@ export const esCarta = (valor: string): valor is CartaDeCanal =>
 
 /** The menu that a value names; null for none given, which means all of them. */
 export function normalizarCartaCanal(valor: unknown): CartaDeCanal | null {
-  if (valor === undefined || valor === null || valor === '') return null;
+  if (sinValor(valor)) return null;
   const nombre = String(valor)
     .toLowerCase()
     .replace(/[\s_-]+/g, '');

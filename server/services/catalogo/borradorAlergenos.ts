@@ -1,6 +1,7 @@
 // Proposes allergens from the words of each product, so that the owner does not start from nothing.
 // In doubt it marks: one too many is better than one too few. The owner still reviews every product.
 import { type ClaveAlergeno, ordenarAlergenos } from '../../../comun/alergenos.ts';
+import { esCategoriaDeSistema } from '../../../comun/filasDeSistema.ts';
 import { clave } from '../../../comun/nombres.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { guardarAlergenos } from './alergenosService.ts';
@@ -63,16 +64,18 @@ export interface ResultadoDeBorradores {
 
 /** Fills only products without allergens that nobody has reviewed, and marks none as reviewed. */
 export function rellenarBorradores(db: Base): ResultadoDeBorradores {
-  const productos = db.sql.all<{
+  const vivos = db.sql.all<{
     id: number;
     nombre: string;
+    familia: string;
     descripcion: string | null;
     alergenos_revisados: number;
     con_alergenos: number;
-  }>`SELECT p.id, p.nombre, p.descripcion, p.alergenos_revisados,
+  }>`SELECT p.id, p.nombre, c.nombre AS familia, p.descripcion, p.alergenos_revisados,
       EXISTS (SELECT 1 FROM producto_alergenos a WHERE a.producto_id = p.id) AS con_alergenos
     FROM productos p JOIN categorias c ON c.id = p.categoria_id
-    WHERE p.eliminado = 0 AND c.eliminado = 0 AND c.nombre NOT LIKE '%(no tocar)%' ORDER BY p.id`;
+    WHERE p.eliminado = 0 AND c.eliminado = 0 ORDER BY p.id`;
+  const productos = vivos.filter(({ familia }) => !esCategoriaDeSistema(familia));
   const pendientes = productos.filter((p) => !p.alergenos_revisados && !p.con_alergenos);
   const ingredientes = ingredientesDeProductos(
     db,

@@ -19,11 +19,10 @@ interface OpcionesDeProducto {
   soloExtra: Map<string, boolean>;
 }
 
-/** 0-based indices of those parts, rising. */
-export const partesDeExtras = (db: Base, linea: LineaConNota): number[] =>
-  crearPartesDeExtras(db, linea.producto_id === null ? [] : [linea.producto_id])(linea);
-
-/** For many lines: reads the steps of all their products at once. */
+/**
+ * Reads the steps of all those products at once. The function that it makes gives the 0-based indices of those
+ * parts of one line, rising.
+ */
 export function crearPartesDeExtras(
   db: Base,
   productoIds: readonly number[],

@@ -4,7 +4,7 @@ import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { detalleDeLinea } from './detalleLinea.ts';
 import { separarOpcionesDeNotas } from './notaDeVoz.ts';
-import { partesDeExtras } from './partesDeExtras.ts';
+import { crearPartesDeExtras } from './partesDeExtras.ts';
 import {
   type AvisoSin,
   type CamposDeLinea,
@@ -297,7 +297,8 @@ describe('the detail of a line', () => {
     const { notas, detalle } = precioYNotasDeLinea(db, completo, { selecciones, notas: 'sin lechuga' });
     const linea = { producto_id: completo.id, notas, detalle_json: JSON.stringify(detalle) };
     expect(notas).toBe('Lomo, Bacón x2, Lomo, sin lechuga');
-    expect(partesDeExtras(db, linea)).toEqual([1, 2]);
-    expect(partesDeExtras(db, { ...linea, detalle_json: null })).toEqual([1]);
+    const partesDeExtras = crearPartesDeExtras(db, [linea.producto_id]);
+    expect(partesDeExtras(linea)).toEqual([1, 2]);
+    expect(partesDeExtras({ ...linea, detalle_json: null })).toEqual([1]);
   });
 });
