@@ -9,7 +9,7 @@ const CLAVE_SELLO = 'tavol_pedido_en_curso_sello';
 
 type Deposito = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
-export function leerPedidoGuardado(deposito?: Pick<Storage, 'getItem'>): PedidoEnCurso {
+function leerPedidoGuardado(deposito?: Pick<Storage, 'getItem'>): PedidoEnCurso {
   try {
     return leerPedido(deposito?.getItem(CLAVE));
   } catch {

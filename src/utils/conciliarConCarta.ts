@@ -1,7 +1,7 @@
 import type { OpcionDeGrupo, ProductoCompleto } from '../../comun/tipos/producto.ts';
 import type { EleccionDeMenu, LineaEnCurso, PedidoEnCurso } from './pedidoEnCurso.ts';
 
-export const opcionesDeProducto = (producto: ProductoCompleto): OpcionDeGrupo[] =>
+const opcionesDeProducto = (producto: ProductoCompleto): OpcionDeGrupo[] =>
   (producto.grupos ?? []).flatMap((grupo) => grupo.opciones);
 
 /**

@@ -34,13 +34,11 @@ export class ErrorApi extends Error {
   }
 }
 
-export const estaCancelado = (error: unknown): boolean => error instanceof ErrorApi && error.cancelado;
-
 /** The server knows nothing of what was asked for. */
 export const noExiste = (error: unknown): boolean => error instanceof ErrorApi && error.status === 404;
 
 /** What to show for a failure; empty when the user stopped the action. */
 export function mensajeDeError(error: unknown): string {
-  if (estaCancelado(error)) return '';
+  if (error instanceof ErrorApi && error.cancelado) return '';
   return (error instanceof Error && error.message) || 'No se ha podido completar la operación.';
 }

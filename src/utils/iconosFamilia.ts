@@ -21,7 +21,7 @@ const regla = (icono: string, otros: string, prefijos: string, palabras = ''): R
 });
 
 /** The first that matches wins. */
-export const REGLAS_ICONO_FAMILIA: readonly Regla[] = [
+const REGLAS_ICONO_FAMILIA: readonly Regla[] = [
   regla('tarta', 'donut estrella', 'cumplea fiesta evento'),
   regla('menu', 'bolsa cesta', 'menu combo pack oferta promo', '2x1'),
   regla('hamburguesa', 'hamburguesa-doble hamburguesa-pollo', 'hamburgues burger burguer'),
@@ -60,7 +60,7 @@ export const REGLAS_ICONO_FAMILIA: readonly Regla[] = [
 ];
 
 /** Refine a family that some rule above has found. */
-export const REGLAS_ICONO_PRODUCTO: readonly (Regla & { necesita: string[] })[] = [
+const REGLAS_ICONO_PRODUCTO: readonly (Regla & { necesita: string[] })[] = [
   { icono: 'pizza-mitades', prefijos: ['mitad'], necesita: ['pizza'] },
   { icono: 'pizza-gusto', prefijos: ['gusto', 'personaliz', 'monta', 'crea'], necesita: ['pizza'] },
   { icono: 'pizza-trozo', prefijos: ['trozo', 'porcion', 'slice'], necesita: ['pizza'] },
@@ -69,7 +69,7 @@ export const REGLAS_ICONO_PRODUCTO: readonly (Regla & { necesita: string[] })[] 
   { icono: 'lata', prefijos: ['lata'], necesita: [] },
 ];
 
-export const ICONOS_GENERICOS = lista('cloche cubiertos gorro estrella cesta bolsa donut sandwich menu');
+const ICONOS_GENERICOS = lista('cloche cubiertos gorro estrella cesta bolsa donut sandwich menu');
 
 export const TODOS_LOS_ICONOS: readonly string[] = [
   ...new Set([
@@ -79,22 +79,14 @@ export const TODOS_LOS_ICONOS: readonly string[] = [
   ]),
 ];
 
-export const normalizarNombreIcono = (nombre: string | null | undefined): string =>
-  clave(nombre)
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim();
-
-export const palabrasDeNombre = (nombre: string | null | undefined): string[] =>
-  lista(normalizarNombreIcono(nombre));
-
-export const coincideRegla = (palabras: readonly string[], { prefijos, palabras: exactas }: Regla): boolean =>
+const coincideRegla = (palabras: readonly string[], { prefijos, palabras: exactas }: Regla): boolean =>
   palabras.some(
     (palabra) => prefijos.some((prefijo) => palabra.startsWith(prefijo)) || exactas?.includes(palabra),
   );
 
 /** Every icon, the most fitting first. */
-export function iconosCandidatos(nombre: string | null | undefined): string[] {
-  const palabras = palabrasDeNombre(nombre);
+function iconosCandidatos(nombre: string | null | undefined): string[] {
+  const palabras = lista(clave(nombre).replace(/[^a-z0-9]+/g, ' '));
   const familia = REGLAS_ICONO_FAMILIA.find((una) => coincideRegla(palabras, una));
   const afinadas = REGLAS_ICONO_PRODUCTO.filter(
     (una) =>

@@ -60,8 +60,7 @@ const idTras = (prefijo: string, valor: string): number | null =>
 
 export const repartidorDeDestino = ({ valor }: Destino): number | null => idTras('r:', valor);
 export const motivoDeDestino = ({ valor }: Destino): number | null => idTras('m:', valor);
-export const esDestinoProveedor = ({ valor }: Destino): boolean =>
-  valor === 'nuevo' || valor.startsWith('p:');
+const esDestinoProveedor = ({ valor }: Destino): boolean => valor === 'nuevo' || valor.startsWith('p:');
 export const seEscribe = ({ valor }: Destino): boolean => valor === 'nuevo' || valor === 'otro';
 
 export const destinoCompleto = (destino: Destino): boolean =>

@@ -71,7 +71,7 @@ const porDefecto = (clave: string): boolean =>
   OPCIONES_APP.find((opcion) => opcion.clave === clave)?.porDefecto ?? true;
 
 /** The window's mirror of the option; undefined when it holds none. */
-export function leerOpcionApp(clave: string): boolean | undefined {
+function leerOpcionApp(clave: string): boolean | undefined {
   try {
     const valor = localStorage.getItem(`opcion_${clave}`);
     return valor === 'si' || valor === 'no' ? valor === 'si' : undefined;

@@ -61,7 +61,7 @@ export const tieneOpciones = (producto: ProductoCompleto): boolean =>
 export const suplementoConSigno = (centimos: number): string =>
   centimos ? formatoEurosConSigno(centimos).replace('-', '−') : '';
 
-export function ayudaGrupo({ obligatorio, max_selecciones: maximo }: GrupoDeProducto): string {
+function ayudaGrupo({ obligatorio, max_selecciones: maximo }: GrupoDeProducto): string {
   if (maximo > 1) return obligatorio ? `Elige hasta ${maximo}` : `Opcional, hasta ${maximo}`;
   return obligatorio ? 'Elige una' : 'Opcional';
 }
@@ -170,10 +170,7 @@ function pasosDe(
 }
 
 /** The step inside which a mandatory conditional step is asked; any other step stands on its own. */
-export function pasoPadre(
-  grupos: readonly GrupoDeProducto[],
-  grupo: GrupoDeProducto,
-): GrupoDeProducto | undefined {
+function pasoPadre(grupos: readonly GrupoDeProducto[], grupo: GrupoDeProducto): GrupoDeProducto | undefined {
   const { solo_si, obligatorio } = grupo;
   if (!solo_si || !obligatorio) return undefined;
   return grupos

@@ -203,7 +203,7 @@ export function crearPeticiones(entorno: Entorno) {
     throw new ErrorApi('No se pudo completar la operación');
   }
 
-  return { pedirApi, pedirApiUnaVez };
+  return { pedirApi };
 }
 
 function leerJson(texto: string): unknown {
@@ -223,7 +223,7 @@ function leerDetalle(valor: unknown): DetalleDeError {
   }
 }
 
-export const { pedirApi, pedirApiUnaVez } = crearPeticiones({
+export const { pedirApi } = crearPeticiones({
   fetch: (...datos) => fetch(...datos),
   urlApi,
   canalActual,

@@ -22,7 +22,7 @@ const PIN_SUPERVISOR = {
   ayuda: 'Esta acción necesita el PIN de supervisor.',
 };
 
-export const TEXTOS_PIN: Readonly<Record<string, { titulo: string; ayuda: string }>> = {
+const TEXTOS_PIN: Readonly<Record<string, { titulo: string; ayuda: string }>> = {
   supervisor: PIN_SUPERVISOR,
   invitaciones: {
     titulo: 'PIN de invitaciones',
