@@ -3,6 +3,7 @@ import { clave, colapsar } from '../../../comun/nombres.ts';
 import { compararNombres } from '../../../comun/orden.ts';
 import type { Camarero } from '../../../comun/tipos/camarero.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { numeroDe, sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 
 export const MAX_NOMBRE = 40;
@@ -20,8 +21,8 @@ interface ConCamarero {
 
 /** The waiter id to store in an order; null for none. */
 export function camareroParaPedido(db: Base, valor: unknown): number | null {
-  if (valor === undefined || valor === null || valor === '') return null;
-  const id = typeof valor === 'number' || typeof valor === 'string' ? Number(valor) : Number.NaN;
+  if (sinValor(valor)) return null;
+  const id = numeroDe(valor);
   if (!Number.isSafeInteger(id) || id <= 0) throw fallo('camarero_id no es válido', 400);
   if (!obtenerCamarero(db, id).activo) throw fallo('Ese camarero está dado de baja', 409);
   return id;

@@ -8,6 +8,7 @@ import type {
   TipoFichajeCamarero,
 } from '../../../comun/tipos/fichaje.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { asegurarGseq } from '../gestion/secuencias.ts';
 import { obtenerCamarero } from './camarerosService.ts';
@@ -146,7 +147,7 @@ function estadoTras(ultimo: Ultimo | undefined): EstadoCamarero {
 }
 
 function exigirSiguiente({ siguiente }: EstadoCamarero, tipo: unknown): TipoFichajeCamarero {
-  if (tipo === undefined || tipo === null || tipo === '' || tipo === siguiente) return siguiente;
+  if (sinValor(tipo) || tipo === siguiente) return siguiente;
   if (tipo !== 'entrada' && tipo !== 'salida')
     throw fallo('El tipo de fichaje debe ser «entrada» o «salida»', 400);
   const mensaje =

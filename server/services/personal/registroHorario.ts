@@ -1,5 +1,6 @@
 // What both kinds of clock-in share. The law asks to keep these records for four years: nothing changes them.
 import type { Base } from '../../db/sqlite.ts';
+import { sinValor } from '../../utils/entradas.ts';
 import { isoDeUtc, textoUtc, ymdLocal } from '../../utils/fechas.ts';
 
 /** UTC to the second with a trailing Z, so that the order of the texts is that of time. */
@@ -24,5 +25,4 @@ export const leerLimite = (valor: unknown, siFalta: number, maximo = Number.MAX_
   Math.min(maximo, Math.max(1, Number.parseInt(String(valor), 10) || siFalta));
 
 /** An optional id from outside as a value to filter with: null for all, 0 (nobody) for what is no number. */
-export const leerFiltro = (valor: unknown): number | null =>
-  valor === undefined || valor === null || valor === '' ? null : Number(valor) || 0;
+export const leerFiltro = (valor: unknown): number | null => (sinValor(valor) ? null : Number(valor) || 0);

@@ -1,6 +1,7 @@
 // Three optional PINs for delicate actions, apart from the users. A kind without a PIN protects nothing.
 import type { EstadoSupervisores, TipoPin } from '../../../comun/tipos/supervisores.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
 import { hashSecreto, validarPin, verificarSecreto } from './secretos.ts';
@@ -28,8 +29,7 @@ export async function exigirPin(db: Base, tipo: TipoPin, pin: unknown, ahora = D
   if (!TIPOS.includes(tipo)) throw fallo('Tipo de PIN no válido (supervisor, invitaciones o facturas)', 400);
   const hash = leer(db, `pin_${tipo}`);
   if (!hash) return true;
-  if (pin === undefined || pin === null || pin === '')
-    throw fallo(`Hace falta el PIN ${NOMBRES[tipo]}`, 403, 'PIN_REQUERIDO', { pin: tipo });
+  if (sinValor(pin)) throw fallo(`Hace falta el PIN ${NOMBRES[tipo]}`, 403, 'PIN_REQUERIDO', { pin: tipo });
   exigirSinBloqueo(db, tipo, ahora);
   const coincide = validarPin(pin) && (await verificarSecreto(pin, hash));
   // Other requests ran meanwhile: their failures count, and the PIN may be another one now.

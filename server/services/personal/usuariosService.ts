@@ -4,6 +4,7 @@ import { colapsar } from '../../../comun/nombres.ts';
 import { compararNombres } from '../../../comun/orden.ts';
 import type { ListaDeUsuarios, Rol, Usuario, UsuarioDetallado } from '../../../comun/tipos/usuario.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { hashSecreto, validarPin } from './secretos.ts';
 
@@ -79,8 +80,8 @@ export function actualizarUsuario(
     if (antes.rol === 'dueno' && antes.activo && !(rol === 'dueno' && activo)) exigirOtroDueno(db, id);
     const nombre = cambios.nombre === undefined ? antes.nombre : normalizarNombre(cambios.nombre);
     exigirNombreLibre(db, nombre, id);
-    if (traeValor(cambios.pin)) exigirPin(cambios.pin);
-    const pinHash = traeValor(cambios.pin) ? hashSecreto(String(cambios.pin)) : antes.pin_hash;
+    if (!sinValor(cambios.pin)) exigirPin(cambios.pin);
+    const pinHash = !sinValor(cambios.pin) ? hashSecreto(String(cambios.pin)) : antes.pin_hash;
     const passwordHash = rol === 'dueno' ? nuevoPasswordHash(antes, cambios.password) : null;
     const { repartidor_id = antes.repartidor_id } = cambios;
     const repartidor = rol === 'repartidor' ? idDeRepartidor(db, repartidor_id) : null;
@@ -90,11 +91,11 @@ export function actualizarUsuario(
         fallos = 0, bloqueado_hasta = 0, fallos_password = 0, bloqueado_password_hasta = 0,
         updated_at = datetime('now')
       WHERE id = ${id}`;
-    if (!activo || traeValor(cambios.pin) || traeValor(cambios.password) || rol !== antes.rol)
+    if (!activo || !sinValor(cambios.pin) || !sinValor(cambios.password) || rol !== antes.rol)
       db.sql.run`DELETE FROM sesiones_usuario WHERE usuario_id = ${id}`;
     return detallar(obtener(db, id));
   });
-  if (traeValor(cambios.pin)) avisarPin(db, usuario, cambios.pin, onPin);
+  if (!sinValor(cambios.pin)) avisarPin(db, usuario, cambios.pin, onPin);
   return usuario;
 }
 
@@ -143,10 +144,8 @@ const detallar = (usuario: FilaUsuario): UsuarioDetallado => ({
   bloqueado_hasta: usuario.bloqueado_hasta > Date.now() ? usuario.bloqueado_hasta : null,
 });
 
-const traeValor = (valor: unknown): boolean => valor !== undefined && valor !== null && valor !== '';
-
 function idDeRepartidor(db: Base, valor: unknown): number | null {
-  if (!traeValor(valor)) return null;
+  if (sinValor(valor)) return null;
   const repartidor = db.sql.get<{ id: number }>`SELECT id FROM repartidores WHERE id = ${Number(valor)}`;
   if (!repartidor) throw fallo('repartidor no encontrado', 404);
   return repartidor.id;
@@ -182,7 +181,7 @@ function exigirPassword(password: unknown): string {
 }
 
 function nuevoPasswordHash(antes: FilaUsuario, password: unknown): string {
-  if (traeValor(password)) return hashSecreto(exigirPassword(password));
+  if (!sinValor(password)) return hashSecreto(exigirPassword(password));
   if (!antes.password_hash) throw fallo('El dueño necesita una contraseña', 400);
   return antes.password_hash;
 }
