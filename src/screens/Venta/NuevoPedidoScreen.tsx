@@ -27,7 +27,6 @@ import {
   quitarLinea,
   sumarUnidades,
 } from '../../utils/pedidoEnCurso.ts';
-import { pedirPinInvitacion } from '../../utils/pinesDeInvitacion.ts';
 import { preguntar as preguntarAntes } from '../../utils/preguntar.ts';
 import { calcularTotales } from '../../utils/totalesPedido.ts';
 import { usarDatos } from '../../utils/usarDatos.ts';
@@ -38,6 +37,7 @@ import { cuentaDeDestino, esParaRecoger } from './cuerpoDePedido.ts';
 import { type Dialogo, DialogoDeVenta } from './DialogoDeVenta.tsx';
 import estilos from './NuevoPedidoScreen.module.css';
 import { PanelPedido } from './PanelPedido.tsx';
+import { pedirPinInvitacion } from './pinesDeInvitacion.ts';
 import { usarCamarero } from './usarCamarero.ts';
 import { usarCarta } from './usarCarta.ts';
 import { usarEnvio } from './usarEnvio.ts';

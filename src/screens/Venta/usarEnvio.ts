@@ -13,7 +13,6 @@ import {
   pedidoNuevo,
   pedidoTieneLineas,
 } from '../../utils/pedidoEnCurso.ts';
-import { olvidarPines, pinesDelPedido } from '../../utils/pinesDeInvitacion.ts';
 import {
   cuentaDeDestino,
   cuerpoDePedido,
@@ -25,6 +24,7 @@ import {
   sobrante,
 } from './cuerpoDePedido.ts';
 import { buscarAnterior, esperaElCobro, intentar, retirar } from './envioAnterior.ts';
+import { olvidarPines, pinesDelPedido } from './pinesDeInvitacion.ts';
 
 const YA_IMPRESO =
   'Este pedido se ha impreso antes de cobrar porque Tavol lleva abierto desde antes de ese cambio: ciérralo del todo y ábrelo otra vez.';
