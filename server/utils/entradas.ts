@@ -23,17 +23,3 @@ export function listaOpcional(valor: unknown, campo: string): unknown[] {
 /** A number, or the number that a text holds; anything else is none. */
 export const numeroDe = (valor: unknown): number =>
   typeof valor === 'number' || (typeof valor === 'string' && valor.trim()) ? Number(valor) : Number.NaN;
-
-/** Beyond any real order: a barcode read into the quantity would give a total that the base cannot read back. */
-export const MAX_UNIDADES = 100_000;
-
-export function enteroDe(valor: unknown, campo: string): number {
-  const numero = numeroDe(valor);
-  if (!Number.isSafeInteger(numero)) throw fallo(`${campo} debe ser un número entero`, 400);
-  if (numero > MAX_UNIDADES) throw fallo(`${campo} no puede pasar de ${MAX_UNIDADES}`, 400);
-  return numero;
-}
-
-/** Units of a new line: 1 when absent or not above 0. */
-export const unidadesDe = (valor: unknown): number =>
-  sinValor(valor) ? 1 : Math.max(enteroDe(valor, 'cantidad'), 0) || 1;

@@ -1,7 +1,7 @@
 // What changes in an order besides its state and its lines.
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { numeroDe, textoRecortado } from '../../utils/entradas.ts';
+import { numeroDe, sinValor, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
@@ -11,7 +11,7 @@ import { cambiarPedido } from './cambiarPedido.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { upsertCliente } from './clientesDePedido.ts';
 import { normalizarMesa } from './mesasService.ts';
-import { guardarPagaCon, sinPagaCon } from './pagaCon.ts';
+import { guardarPagaCon } from './pagaCon.ts';
 
 const MAX_PROPINA = 100_000;
 
@@ -39,7 +39,7 @@ export function moverADelivery(db: Base, pedidoId: number, datos: DatosDeEntrega
     db.sql.run`UPDATE pedidos SET tipo = 'delivery', mesa_numero = NULL, avisador = NULL,
       direccion = ${direccion}, cliente_id = ${clienteId}, updated_at = datetime('now') WHERE id = ${id}`;
     aplicarCargosAutomaticos(db, id, 'delivery');
-    if (!sinPagaCon(datos.paga_con)) guardarPagaCon(db, id, datos.paga_con);
+    if (!sinValor(datos.paga_con)) guardarPagaCon(db, id, datos.paga_con);
   });
 }
 

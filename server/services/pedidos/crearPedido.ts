@@ -9,7 +9,7 @@ import {
   type TipoPedido,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { listaOpcional, textoOpcional, textoRecortado } from '../../utils/entradas.ts';
+import { listaOpcional, sinValor, textoOpcional, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
 import { type AvisoSin, textoAvisoSin } from '../catalogo/precioLinea.ts';
@@ -35,7 +35,7 @@ import {
 } from './lineaNueva.ts';
 import { normalizarMesa } from './mesasService.ts';
 import { siguienteNumeroDia } from './numeroDia.ts';
-import { guardarPagaCon, sinPagaCon } from './pagaCon.ts';
+import { guardarPagaCon } from './pagaCon.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 import { extraerTexto } from './textoDeVoz.ts';
@@ -80,7 +80,7 @@ export function createPedido(db: Base, datos: DatosPedido): PedidoCompleto {
   exigirDisponiblesEnCanal(
     db,
     canal,
-    items.map((item) => Number(item?.producto_id)),
+    items.map((item) => item?.producto_id),
   );
   const camareroId = camareroParaPedido(db, datos.camarero_id);
   const avisosSin: AvisoSin[] = [];
@@ -112,7 +112,7 @@ export function createPedido(db: Base, datos: DatosPedido): PedidoCompleto {
     for (const extra of extras) insertarCosteExtra(db, pedidoId, extra);
     if (origen !== 'web') aplicarCargosAutomaticos(db, pedidoId, tipo);
     recalcularTotal(db, pedidoId);
-    if (!sinPagaCon(datos.paga_con)) guardarPagaCon(db, pedidoId, datos.paga_con);
+    if (!sinValor(datos.paga_con)) guardarPagaCon(db, pedidoId, datos.paga_con);
     if (items.length) crearImpresion(db, pedidoId, { origen, tipo });
     return pedidoId;
   });

@@ -2,7 +2,7 @@
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { numeroDe, textoOpcional, unidadesDe } from '../../utils/entradas.ts';
+import { numeroDe, sinValor, textoOpcional } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { precioYNotasDeLinea } from '../catalogo/precioLinea.ts';
 import { precioDeCarta } from './consumoPersonal.ts';
@@ -10,6 +10,7 @@ import { precioDeCarta } from './consumoPersonal.ts';
 /** A line as a request brings it. */
 export interface LineaPedida {
   producto_id?: unknown;
+  /** 1 when absent or not above 0. */
   cantidad?: unknown;
   selecciones?: unknown;
   notas?: unknown;
@@ -21,6 +22,16 @@ export interface LineaPedida {
 
 export type LineaPorGuardar = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'precio_unitario'> &
   Partial<Omit<FilaLinea, 'id' | 'pedido_id'>>;
+
+/** Beyond any real order: a barcode read into the quantity would give a total that the base cannot read back. */
+export const MAX_UNIDADES = 100_000;
+
+export function leerCantidad(valor: unknown): number {
+  const cantidad = numeroDe(valor);
+  if (!Number.isSafeInteger(cantidad)) throw fallo('cantidad debe ser un número entero', 400);
+  if (cantidad > MAX_UNIDADES) throw fallo(`cantidad no puede pasar de ${MAX_UNIDADES}`, 400);
+  return cantidad;
+}
 
 export function productoPedible(db: Base, productoId: unknown): Producto {
   const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${numeroDe(productoId)}`;
@@ -36,7 +47,7 @@ export function valorarLinea(
   linea: LineaPedida,
   opciones?: Parameters<typeof precioYNotasDeLinea>[3],
 ): LineaPorGuardar & { notas: string | null; detalle_json: string | null } {
-  const cantidad = unidadesDe(linea.cantidad);
+  const cantidad = sinValor(linea.cantidad) ? 1 : Math.max(leerCantidad(linea.cantidad), 0) || 1;
   textoOpcional(linea.notas, 'notas');
   const { precio, notas, detalle } = precioYNotasDeLinea(db, producto, linea, opciones);
   return {

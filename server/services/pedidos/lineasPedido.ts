@@ -2,7 +2,7 @@
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { CosteExtra, FilaLinea, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { enteroDe, listaOpcional, textoRecortado } from '../../utils/entradas.ts';
+import { listaOpcional, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { registrarLinea } from './anulacionesService.ts';
@@ -10,7 +10,14 @@ import { cambiarPedido, pedidoAbierto } from './cambiarPedido.ts';
 import { exigirDisponiblesEnCanal } from './canalesService.ts';
 import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
-import { insertarLinea, type LineaPedida, productoPedible, sumarAIgual, valorarLinea } from './lineaNueva.ts';
+import {
+  insertarLinea,
+  type LineaPedida,
+  leerCantidad,
+  productoPedible,
+  sumarAIgual,
+  valorarLinea,
+} from './lineaNueva.ts';
 import { anularLinea } from './lineasAnuladas.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
@@ -73,7 +80,7 @@ export function actualizarCantidadItem(
   itemId: number,
   valor: unknown,
 ): PedidoCompleto {
-  const nueva = enteroDe(valor, 'cantidad');
+  const nueva = leerCantidad(valor);
   return cambiarLinea(db, pedidoId, itemId, (linea) => {
     const cambio = nueva - linea.cantidad;
     if (cambio < 0) exigirSinCobros(db, linea.pedido_id);

@@ -1,6 +1,7 @@
 import { centimosDeTexto, eurosTexto } from '../../../comun/dinero.ts';
 import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { estadoCuenta } from '../caja/cuentaPedido.ts';
 import { exigirPedido } from './cambiarPedido.ts';
@@ -9,12 +10,10 @@ export const MAX_PAGA_CON_CENTIMOS = 1_000_000;
 export const PAGA_CON_SOLO_A_DOMICILIO =
   '«El cliente paga con…» solo se puede indicar en un pedido a domicilio';
 
-export const sinPagaCon = (euros: unknown): boolean => euros === undefined || euros === null || euros === '';
-
 /** Cents stored, or null when cleared: what the driver works the change out from. */
 export function guardarPagaCon(db: Base, pedidoId: number, euros: unknown): number | null {
   const pedido = exigirPedido(db, pedidoId);
-  const centimos = sinPagaCon(euros) ? null : comprobarPagaCon(db, pedido, euros);
+  const centimos = sinValor(euros) ? null : comprobarPagaCon(db, pedido, euros);
   if (centimos !== pedido.paga_con) {
     db.sql
       .run`UPDATE pedidos SET paga_con = ${centimos}, updated_at = datetime('now') WHERE id = ${pedidoId}`;

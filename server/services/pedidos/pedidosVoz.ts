@@ -2,14 +2,14 @@
 import { centimosDeTexto } from '../../../comun/dinero.ts';
 import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { MAX_UNIDADES, textoOpcional } from '../../utils/entradas.ts';
+import { textoOpcional } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
 import { buscarCliente } from '../telefono/llamadaEntrante.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { registrarLlamada } from './clientesDePedido.ts';
 import { crearImpresion, exigirTipo } from './crearPedido.ts';
-import { insertarLinea } from './lineaNueva.ts';
+import { insertarLinea, MAX_UNIDADES } from './lineaNueva.ts';
 import { siguienteNumeroDia } from './numeroDia.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { obtenerProductoPlaceholderVoz } from './productosInternos.ts';
