@@ -31,6 +31,7 @@ export default defineConfig({
           ...enComun,
           name: 'navegador',
           include: ['e2e/**/*.test.ts'],
+          globalSetup: 'e2e/pantallas.ts',
         },
       },
     ],

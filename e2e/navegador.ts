@@ -1,9 +1,6 @@
 // A real browser on the built screens, served by the real server.
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { build } from 'vite';
+import { inject } from 'vitest';
 import { buscarNavegador } from '../desktop/cascaron/navegador.ts';
 import { abrirRestaurante, type Restaurante } from '../test/restaurante.ts';
 
@@ -12,11 +9,9 @@ export interface Local extends Restaurante {
   abrirVentana(opciones?: BrowserContextOptions): Promise<Page>;
 }
 
-/** Opens a restaurant with its screens, built as they are now; `cerrar` closes the windows too. */
+/** Opens a restaurant with its screens; `cerrar` closes the windows too. */
 export async function abrirLocal(): Promise<Local> {
-  const pantallas = mkdtempSync(join(tmpdir(), 'pantallas-'));
-  await build({ logLevel: 'warn', build: { outDir: pantallas, emptyOutDir: true } });
-  const restaurante = await abrirRestaurante({ pantallas });
+  const restaurante = await abrirRestaurante({ pantallas: inject('pantallas') });
   // The one that the machine has: playwright-core brings none.
   const executablePath = buscarNavegador();
   if (!executablePath)
@@ -40,7 +35,6 @@ export async function abrirLocal(): Promise<Local> {
     async cerrar() {
       await navegador.close();
       await restaurante.cerrar();
-      rmSync(pantallas, { recursive: true, force: true });
     },
   };
 }
