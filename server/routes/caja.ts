@@ -124,47 +124,44 @@ cajaRouter.delete('/motivos/:id', (req, res) => {
   res.json({ ok: true });
 });
 
-/** A reason typed for the first time needs the supervisor; what goes to or comes from somebody has its own text. */
-async function autorizarMotivoNuevo(
-  req: Request,
-  tipo: unknown,
-  concepto: unknown,
-  { repartidor_id, proveedor_id, proveedor_nombre }: Record<string, unknown>,
-): Promise<boolean> {
-  if (tipo !== 'entrada' && tipo !== 'salida') return false;
-  if ([repartidor_id, proveedor_id, proveedor_nombre].some(indicado)) return false;
-  if (!indicado(concepto) || estaGuardado(baseDe(req), tipo, concepto)) return false;
-  return exigirEnPeticion(baseDe(req), req, 'supervisor');
+// ---- Cash in and out
+
+/** What a movement and an opening by hand ask alike, once the supervisor has allowed a new reason. */
+async function leerMovimiento(req: Request, tipo: unknown, motivo: unknown) {
+  const cuerpo = req.body ?? {};
+  exigirUnaCaja(cuerpo.caja);
+  const motivoNuevo = await autorizarMotivoNuevo(req, tipo, motivo);
+  return {
+    tipo,
+    importe: cuerpo.importe,
+    repartidorId: cuerpo.repartidor_id,
+    proveedorId: cuerpo.proveedor_id,
+    proveedorNombre: cuerpo.proveedor_nombre,
+    caja: cuerpo.caja,
+    equipo: equipoDeReq(req),
+    guardarMotivo: motivoNuevo || !!cuerpo.guardar_motivo,
+  };
 }
 
-// ---- Cash in and out
+/** A reason typed for the first time needs the supervisor; what goes to or comes from somebody has its own text. */
+async function autorizarMotivoNuevo(req: Request, tipo: unknown, motivo: unknown): Promise<boolean> {
+  const { repartidor_id, proveedor_id, proveedor_nombre } = req.body ?? {};
+  if (tipo !== 'entrada' && tipo !== 'salida') return false;
+  if ([repartidor_id, proveedor_id, proveedor_nombre].some(indicado)) return false;
+  if (!indicado(motivo) || estaGuardado(baseDe(req), tipo, motivo)) return false;
+  return exigirEnPeticion(baseDe(req), req, 'supervisor');
+}
 
 cajaRouter.post(['/movimientos', '/salidas'], async (req, res) => {
   const db = baseDe(req);
   const io = ioDe(req);
-  const cuerpo = req.body ?? {};
-  const tipo = cuerpo.tipo ?? 'salida';
-  exigirUnaCaja(cuerpo.caja);
-  const motivoNuevo = await autorizarMotivoNuevo(req, tipo, cuerpo.concepto, cuerpo);
-  const guardarMotivo = motivoNuevo || !!cuerpo.guardar_motivo;
-  const equipo = equipoDeReq(req);
-  const movimiento = crearMovimiento(db, {
-    tipo,
-    concepto: cuerpo.concepto,
-    importe: cuerpo.importe,
-    nota: cuerpo.nota,
-    repartidorId: cuerpo.repartidor_id,
-    proveedorId: cuerpo.proveedor_id,
-    proveedorNombre: cuerpo.proveedor_nombre,
-    usuarioNombre: cuerpo.quien,
-    caja: cuerpo.caja,
-    equipo,
-    guardarMotivo,
-  });
+  const { tipo, concepto, nota, quien } = req.body ?? {};
+  const comunes = await leerMovimiento(req, tipo ?? 'salida', concepto);
+  const movimiento = crearMovimiento(db, { ...comunes, concepto, nota, usuarioNombre: quien });
   io.emit('caja:salida', { accion: 'creada', salida: movimiento });
   io.emit('caja:movimiento', { accion: 'creado', movimiento });
-  avisarDeMovimiento(req, movimiento, guardarMotivo);
-  const apertura = await abrirPorMovimiento(db, { movimiento, equipo, io });
+  avisarDeMovimiento(req, movimiento, comunes.guardarMotivo);
+  const apertura = await abrirPorMovimiento(db, { movimiento, equipo: comunes.equipo, io });
   if (apertura) io.emit('caja:movimiento', { accion: 'cajon', apertura });
   const cajon = apertura ? { abierto: apertura.abierto === 1, error: apertura.error } : CAJON_SIN_ABRIR;
   res.status(201).json({ ...movimiento, cajon });
@@ -185,25 +182,11 @@ cajaRouter.post('/movimientos/:id/imprimir', async (req, res) => {
 });
 
 cajaRouter.post('/cajon/abrir', async (req, res) => {
-  const cuerpo = req.body ?? {};
-  exigirUnaCaja(cuerpo.caja);
-  const motivoNuevo = await autorizarMotivoNuevo(req, cuerpo.tipo, cuerpo.motivo, cuerpo);
-  const guardarMotivo = motivoNuevo || !!cuerpo.guardar_motivo;
-  const hecha = await abrirCajon(baseDe(req), {
-    tipo: cuerpo.tipo,
-    motivo: cuerpo.motivo,
-    importe: cuerpo.importe,
-    quien: cuerpo.quien,
-    repartidorId: cuerpo.repartidor_id,
-    proveedorId: cuerpo.proveedor_id,
-    proveedorNombre: cuerpo.proveedor_nombre,
-    caja: cuerpo.caja,
-    equipo: equipoDeReq(req),
-    io: ioDe(req),
-    guardarMotivo,
-  });
+  const { tipo, motivo, quien } = req.body ?? {};
+  const comunes = await leerMovimiento(req, tipo, motivo);
+  const hecha = await abrirCajon(baseDe(req), { ...comunes, motivo, quien, io: ioDe(req) });
   ioDe(req).emit('caja:movimiento', { accion: 'cajon', apertura: hecha.apertura });
-  avisarDeMovimiento(req, hecha.movimiento, guardarMotivo);
+  avisarDeMovimiento(req, hecha.movimiento, comunes.guardarMotivo);
   res.status(201).json(hecha);
 });
 

@@ -62,17 +62,14 @@ export async function abrirCajon(db: Base, datos: DatosApertura): Promise<Apertu
       tipo === 'sin_movimiento'
         ? null
         : crearMovimiento(db, {
+            ...datos,
             tipo,
             concepto: motivo,
             importe,
-            repartidorId: datos.repartidorId,
-            proveedorId: datos.proveedorId,
-            proveedorNombre: datos.proveedorNombre,
             origen: 'cajon',
             usuarioNombre: quien,
             caja,
             equipo,
-            guardarMotivo: !!datos.guardarMotivo,
           });
     const apertura = anotar(db, {
       motivo,
