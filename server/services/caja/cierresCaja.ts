@@ -19,6 +19,7 @@ import { repartirMovimientos } from './movimientosCaja.ts';
 import {
   type FilaCierre,
   facturasDelPeriodo,
+  leerCierre,
   movimientosPendientes,
   pedidosDiaNoche,
   periodoPendiente,
@@ -96,9 +97,6 @@ function cerrar(db: Base, datos: CierreComprobado): CierreCaja {
   });
 }
 
-export const leerCierre = (db: Base, id: unknown): FilaCierre | undefined =>
-  db.sql.get<FilaCierre>`SELECT * FROM cierres_caja WHERE id = ${Number(id)}`;
-
 /** Without the report snapshot, which is heavy and read apart. */
 export function paraEnsenar(fila: FilaCierre): CierreCaja {
   const { informe_json: _foto, recuento_json: _recuento, ...cierre } = fila;
@@ -110,7 +108,7 @@ export function listarCierres(
   db: Base,
   {
     limite = 50,
-    caja = TODAS,
+    caja,
     desde,
     hasta,
   }: { limite?: number; caja?: string | null; desde?: unknown; hasta?: unknown } = {},

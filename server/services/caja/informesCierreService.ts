@@ -1,5 +1,4 @@
 // The close-out reports: of the tills as they are now, of one business day, and of a close-out already made.
-import type { PeriodoPendiente } from '../../../comun/tipos/caja.ts';
 import {
   type Arqueo,
   type CajaAbierta,
@@ -28,6 +27,7 @@ import {
   type EstadoDeCaja,
   estadoDeCaja,
   type FilaCierre,
+  leerCierre,
   pedidosDiaNoche,
   resumenPeriodo,
   tuvoActividad,
@@ -89,8 +89,6 @@ function global(db: Base, pedida: unknown, secciones: Seccion[]): InformeCierre 
   const actual = jornadaDe(db);
   const jornada = pedida ? String(pedida) : actual;
   const { inicio, fin } = limitesJornada(db, jornada);
-  const abiertas = cajasConAlgo(db);
-  const todas = new Set([PRINCIPAL, ...listarEquipos(db).map(({ id }) => id), ...abiertas]);
   return {
     modo: 'global',
     jornada,
@@ -103,7 +101,7 @@ function global(db: Base, pedida: unknown, secciones: Seccion[]): InformeCierre 
       ? {
           arqueo: arqueo([
             ...cierresDeJornada(db, jornada, inicio, fin).map((cierre) => arqueoDeCierre(db, cierre)),
-            ...abiertas
+            ...cajasConAlgo(db)
               .map((id) => estadoDeCaja(db, id))
               .filter((estado) => estado.desde < fin && estado.hasta > inicio)
               .filter((estado) =>
@@ -114,13 +112,16 @@ function global(db: Base, pedida: unknown, secciones: Seccion[]): InformeCierre 
         }
       : {}),
     ...partes(db, [{ desde: inicio, hasta: fin }], secciones),
-    cobrado: [...todas].reduce((total, id) => total + resumenPeriodo(db, inicio, fin, id).ventasTotal, 0),
+    cobrado: listarEquipos(db).reduce(
+      (total, { id }) => total + resumenPeriodo(db, inicio, fin, id).ventasTotal,
+      0,
+    ),
   };
 }
 
 /** The sections are those stored when the till was closed: what changed afterwards belongs to later periods. */
 export function deCierre(db: Base, id: unknown, secciones?: unknown): InformeCierre {
-  const cierre = db.sql.get<FilaCierre>`SELECT * FROM cierres_caja WHERE id = ${Number(id)}`;
+  const cierre = leerCierre(db, id);
   if (!cierre) throw fallo('Ese cierre no existe', 404);
   const elegidas = leerSecciones(secciones);
   const caja = cierre.caja || PRINCIPAL;
@@ -192,7 +193,7 @@ function arqueo(cajas: Arqueo['cajas']): Arqueo {
 
 function filaAbierta(db: Base, estado: EstadoDeCaja): CajaAbierta {
   const { caja, desde, hasta, resumen } = estado;
-  const turnos: PeriodoPendiente['turnos'] = pedidosDiaNoche(db, desde, hasta, caja);
+  const turnos = pedidosDiaNoche(db, desde, hasta, caja);
   return {
     estado: 'abierta',
     caja,

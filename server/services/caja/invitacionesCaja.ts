@@ -4,21 +4,12 @@ import type { TipoInvitacion } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { lectorDeCajas, PRINCIPAL, TODAS } from './equiposService.ts';
 
-interface Fila {
-  id: number;
-  pedido: number;
-  numero: number;
-  fecha: string;
-  producto: string;
-  cantidad: number;
-  notas: string | null;
+interface Fila extends Omit<LineaInvitada, 'tipo' | 'descuento' | 'valor' | 'equipo' | 'caja'> {
   invitacion_tipo: TipoInvitacion | null;
-  invitacion_motivo: string | null;
   precio_unitario: number;
   precio_original: number | null;
   precio_sin_dto: number | null;
   descuento_personal: number | null;
-  quien: string | null;
   equipo: string | null;
 }
 
@@ -32,7 +23,7 @@ export function invitacionesDelPeriodo(
   const cajaDe = lectorDeCajas(db);
   const lineas = db.sql.all<Fila>`SELECT i.id, i.pedido_id AS pedido, coalesce(p.numero_dia, p.id) AS numero,
       p.created_at AS fecha, coalesce(pr.nombre, i.venta_nombre) AS producto, i.cantidad, i.notas,
-      i.invitacion_tipo, i.invitacion_motivo, i.precio_unitario, i.precio_original, i.precio_sin_dto,
+      i.invitacion_tipo, i.invitacion_motivo AS motivo, i.precio_unitario, i.precio_original, i.precio_sin_dto,
       p.descuento_personal, u.nombre AS quien, p.equipo
     FROM pedidos p JOIN items_pedido i ON i.pedido_id = p.id
       LEFT JOIN productos pr ON pr.id = i.producto_id LEFT JOIN usuarios u ON u.id = i.invitacion_usuario_id
@@ -57,7 +48,7 @@ export function invitacionesDelPeriodo(
 }
 
 function linea(fila: Fila, caja: string): LineaInvitada {
-  const { id, pedido, numero, fecha, producto, cantidad, notas } = fila;
+  const { id, pedido, numero, fecha, producto, cantidad, notas, quien, motivo } = fila;
   const regalada = fila.invitacion_tipo !== null;
   const porUnidad = regalada
     ? (fila.precio_original ?? 0)
@@ -73,8 +64,8 @@ function linea(fila: Fila, caja: string): LineaInvitada {
     tipo: fila.invitacion_tipo ?? 'consumo_personal',
     ...(!regalada && fila.descuento_personal ? { descuento: fila.descuento_personal } : {}),
     valor: porUnidad * cantidad,
-    quien: fila.quien,
-    motivo: fila.invitacion_motivo,
+    quien,
+    motivo,
     equipo: fila.equipo ?? PRINCIPAL,
     caja,
   };

@@ -123,7 +123,7 @@ interface FiltroDias {
 /** Movements and drawer openings of some local days, both included, closed or not. */
 export function movimientosEntre(
   db: Base,
-  { desde, hasta, tipo = '', caja = TODAS }: FiltroDias = {},
+  { desde, hasta, tipo = '', caja }: FiltroDias = {},
 ): MovimientosDeDias {
   const { inicio, fin, ...dias } = limitesDeDias(desde, hasta);
   const deCaja = caja || TODAS;
@@ -144,13 +144,8 @@ export function movimientosEntre(
       entregas: elegidos('entrega', entregas),
       salidas: elegidos('salida', salidas),
     }),
-    aperturas:
-      tipo === 'apertura'
-        ? aperturas
-        : // One for every cash payment: they would bury the rest.
-          tipo === ''
-          ? aperturas.filter(({ origen }) => origen !== 'cobro')
-          : [],
+    // One for every cash payment: they would bury the rest.
+    aperturas: aperturas.filter(({ origen }) => tipo === 'apertura' || (tipo === '' && origen !== 'cobro')),
   };
 }
 
@@ -180,8 +175,7 @@ const sumar = (movimientos: MovimientoCaja[]): number =>
 
 // ---- Checks that the drawer shares
 
-export const recortar = (valor: unknown): string =>
-  valor === null || valor === undefined ? '' : String(valor).trim();
+export const recortar = (valor: unknown): string => String(valor ?? '').trim();
 
 export const indicado = (valor: unknown): boolean => recortar(valor) !== '';
 

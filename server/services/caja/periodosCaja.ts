@@ -98,6 +98,9 @@ function inicioDelPrimerPeriodo(db: Base, hasta: string): string {
   return jornada === dia ? limitesDia(dia).inicio : limitesJornada(db, jornada).inicio;
 }
 
+export const leerCierre = (db: Base, id: unknown): FilaCierre | undefined =>
+  db.sql.get<FilaCierre>`SELECT * FROM cierres_caja WHERE id = ${Number(id)}`;
+
 export const obtenerUltimoCierre = (db: Base, caja: string): FilaCierre | undefined =>
   db.sql.get<FilaCierre>`SELECT * FROM cierres_caja WHERE caja = ${caja} ORDER BY id DESC LIMIT 1`;
 

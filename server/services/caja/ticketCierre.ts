@@ -60,7 +60,7 @@ function lineasDeSeccion(informe: InformeCierre, seccion: Seccion, conIva: boole
   const contenido =
     seccion === 'arqueo'
       ? informe.arqueo && lineasArqueo(informe.arqueo)
-      : informe[seccion] && lineasDeVentas(informe, seccion, conIva);
+      : informe[seccion] && lineasDeVentas(seccion, informe[seccion], conIva);
   if (!contenido) return [];
   return [...lineas('', DOBLE), titular(TITULOS[seccion].toUpperCase()), ...lineas(DOBLE), ...contenido];
 }
@@ -83,9 +83,6 @@ function lineasArqueo({ cajas, totales }: Arqueo): LineaTicket[] {
   if (!cajas.length) return lineas('Sin movimientos');
   const bloques = cajas.flatMap((caja, indice) => [...(indice ? lineas(DOBLE) : []), ...lineasCaja(caja)]);
   if (cajas.length === 1) return bloques;
-  const cerradas = cajas.filter((caja) => caja.estado === 'cerrada');
-  const sumar = (columna: 'contado' | 'cambio_apertura' | 'retirado' | 'descuadre'): number =>
-    cerradas.reduce((total, caja) => total + (caja[columna] ?? 0), 0);
   return [
     ...bloques,
     ...lineas(DOBLE),
@@ -93,12 +90,12 @@ function lineasArqueo({ cajas, totales }: Arqueo): LineaTicket[] {
     ...dosColumnas('Pedidos de dia', String(totales.pedidos_dia)),
     ...dosColumnas('Pedidos de noche', String(totales.pedidos_noche)),
     ...lineasVentas(totales),
-    ...(cerradas.length
+    ...(cajas.some(({ estado }) => estado === 'cerrada')
       ? [
-          ...dosColumnas('Contado (cerradas)', eur(sumar('contado'))),
-          ...dosColumnas('Cambio para abrir', eur(sumar('cambio_apertura'))),
-          ...dosColumnas('Retirado', eur(sumar('retirado'))),
-          ...dosColumnas('Diferencia', conSigno(sumar('descuadre')), true),
+          ...dosColumnas('Contado (cerradas)', eur(totales.contado)),
+          ...dosColumnas('Cambio para abrir', eur(totales.cambio_apertura)),
+          ...dosColumnas('Retirado', eur(totales.retirado)),
+          ...dosColumnas('Diferencia', conSigno(totales.descuadre), true),
         ]
       : []),
   ];
@@ -172,18 +169,17 @@ const lineasCuadre = ({ contado, descuadre }: CajaCerrada): LineaTicket[] => [
 
 // ---- Sales and voids
 
-function lineasDeVentas(
-  informe: InformeCierre,
-  seccion: keyof SeccionesDeVentas,
+function lineasDeVentas<S extends keyof SeccionesDeVentas>(
+  seccion: S,
+  datos: SeccionesDeVentas[S],
   conIva: boolean,
 ): LineaTicket[] {
-  const datos = informe[seccion];
-  if (!datos?.filas.length) return lineas(seccion === 'anulaciones' ? 'Sin anulaciones' : 'Sin ventas');
+  if (!datos.filas.length) return lineas(seccion === 'anulaciones' ? 'Sin anulaciones' : 'Sin ventas');
   const valor = (fila: Valor): number => (conIva ? fila.importe : fila.base);
   const { importe, base } = datos.total;
   return [
     ...(conIva ? [] : lineas('Importes SIN IVA')),
-    ...FILAS[seccion](informe, valor),
+    ...FILAS[seccion](datos, valor),
     ...lineas(SEPARADOR),
     ...(conIva
       ? dosColumnas('TOTAL (IVA incluido)', eur(importe), true)
@@ -195,26 +191,29 @@ function lineasDeVentas(
   ];
 }
 
-type Filas = (informe: InformeCierre, valor: (fila: Valor) => number) => LineaTicket[];
+type Filas = {
+  [S in keyof SeccionesDeVentas]: (
+    datos: SeccionesDeVentas[S],
+    valor: (fila: Valor) => number,
+  ) => LineaTicket[];
+};
 
-const FILAS: Record<keyof SeccionesDeVentas, Filas> = {
-  salones: ({ salones }, valor) =>
-    (salones?.filas ?? []).flatMap((fila) => dosColumnas(`${fila.zona} (${fila.pedidos})`, eur(valor(fila)))),
-  tramos: ({ tramos }, valor) =>
-    (tramos?.filas ?? []).flatMap((fila) => dosColumnas(`${fila.tramo} (${fila.pedidos})`, eur(valor(fila)))),
-  familias: ({ familias }, valor) =>
-    (familias?.filas ?? []).flatMap((fila) =>
-      dosColumnas(`${fila.familia} (${fila.unidades})`, eur(valor(fila))),
-    ),
-  articulos: ({ articulos }, valor) =>
-    (articulos?.filas ?? []).flatMap((fila, indice, filas) => [
+const FILAS: Filas = {
+  salones: ({ filas }, valor) =>
+    filas.flatMap((fila) => dosColumnas(`${fila.zona} (${fila.pedidos})`, eur(valor(fila)))),
+  tramos: ({ filas }, valor) =>
+    filas.flatMap((fila) => dosColumnas(`${fila.tramo} (${fila.pedidos})`, eur(valor(fila)))),
+  familias: ({ filas }, valor) =>
+    filas.flatMap((fila) => dosColumnas(`${fila.familia} (${fila.unidades})`, eur(valor(fila)))),
+  articulos: ({ filas }, valor) =>
+    filas.flatMap((fila, indice) => [
       ...(fila.familia === filas[indice - 1]?.familia
         ? []
         : envolver(fila.familia.toUpperCase()).map(fuerte)),
       ...dosColumnas(`${fila.unidades} ${fila.articulo}`, eurosSinSimbolo(valor(fila))),
     ]),
-  anulaciones: ({ anulaciones }, valor) =>
-    (anulaciones?.filas ?? []).flatMap((fila) => [
+  anulaciones: ({ filas }, valor) =>
+    filas.flatMap((fila) => [
       ...lineas(...envolver(`${hora(fila.fecha)} Pedido ${fila.pedido ?? '-'} - ${fila.tipo}`)),
       ...dosColumnas(`  ${fila.unidades} x ${fila.articulo}`, eurosSinSimbolo(valor(fila))),
       ...lineas(

@@ -1,6 +1,6 @@
 import { calcularLinea } from '../../../comun/calculoFactura.ts';
 import type { LineaFactura } from '../../../comun/tipos/factura.ts';
-import { numeroDe } from '../../utils/entradas.ts';
+import { numeroDe, sinValor } from '../../utils/entradas.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
 import { limpiar } from './textos.ts';
 
@@ -29,8 +29,7 @@ function normalizarLinea(linea: Record<string, unknown>, posicion: number): Line
   if (!Number.isInteger(precio_unitario) || Math.abs(precio_unitario) > MAX_PRECIO) {
     throw errorDatos(`El precio de «${descripcion}» no es válido (céntimos, número entero)`);
   }
-  const sinDescuento = linea.descuento === undefined || linea.descuento === null || linea.descuento === '';
-  const descuento = sinDescuento ? 0 : numeroDe(linea.descuento);
+  const descuento = sinValor(linea.descuento) ? 0 : numeroDe(linea.descuento);
   if (!Number.isInteger(descuento) || descuento < 0) {
     throw errorDatos(`El descuento de «${descripcion}» no es válido`);
   }
