@@ -15,7 +15,7 @@ export function cantidadAvisadores(db: Base): number {
   return Number.isNaN(cantidad) ? CANTIDAD_POR_DEFECTO : Math.min(Math.max(cantidad, 0), CANTIDAD_MAXIMA);
 }
 
-/** Null for no buzzer. */
+/** Null for no pager. */
 export function normalizarAvisador(valor: unknown): number | null {
   if (valor === undefined || valor === null || String(valor).trim() === '') return null;
   const numero = numeroDe(valor);
@@ -23,7 +23,7 @@ export function normalizarAvisador(valor: unknown): number | null {
   throw fallo('El avisador tiene que ser un número entero entre 1 y 999', 400);
 }
 
-/** An order forgotten open stops holding its buzzer after 12 hours. */
+/** An order forgotten open stops holding its pager after 12 hours. */
 export const avisadoresEnUso = (db: Base): AvisadorEnUso[] =>
   db.sql.all<AvisadorEnUso>`SELECT avisador, id AS pedido_id, numero_dia, estado, total FROM pedidos
     WHERE avisador IS NOT NULL AND estado NOT IN ('entregado', 'cancelado')

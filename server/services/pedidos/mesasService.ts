@@ -17,9 +17,6 @@ export const cantidadesMesas = (db: Base): (reglas.Zona & { cantidad: number })[
 export const sumaMesas = (db: Base): number =>
   cantidadesMesas(db).reduce((total, zona) => total + zona.cantidad, 0);
 
-export const codigosPorZona = (db: Base): reglas.ZonaConMesas[] =>
-  reglas.zonasConMesas((clave) => getConfig(db, clave));
-
 export const sincronizarTotalMesas = (db: Base): void => setConfig(db, CLAVE_TOTAL, sumaMesas(db));
 
 export function validarCantidadZona(valor: unknown): string {

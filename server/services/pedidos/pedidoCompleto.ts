@@ -115,9 +115,6 @@ export function lineasDePedidos(db: Base, ids: number[]): Map<number, (FilaLinea
 }
 
 /** The system's own invoice in force; without one, the latest of the outside provider. */
-export const facturaDePedido = (db: Base, id: number): FacturaDePedido | null =>
-  facturasDePedidos(db, [id]).get(id) ?? null;
-
 function facturasDePedidos(db: Base, ids: number[]): Map<number, FacturaDePedido> {
   const externas = db.sql.all<FacturaDePedido>`SELECT * FROM facturas
     WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`;
