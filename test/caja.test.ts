@@ -6,9 +6,7 @@ import type { Persona } from './restaurante.ts';
 import { darDeAltaEnMaster, emparejar } from './terminales.ts';
 
 abrirEnCadaPrueba();
-beforeEach(() => {
-  setConfig(local.db, 'impresora_nombre', 'Tickets');
-});
+beforeEach(() => setConfig(local.db, 'impresora_nombre', 'Tickets'));
 
 /** `cuantas` colas at 2,50 €. */
 const colas = async (quien: Persona, cuantas: number): Promise<number> =>

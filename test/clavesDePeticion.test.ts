@@ -1,20 +1,17 @@
 import { randomUUID } from 'node:crypto';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { crearRouter } from '../server/compartidos.ts';
 import { transaccion } from '../server/db/sqlite.ts';
 import { limpiarIdempotencia, VIGENCIA_MS } from '../server/middleware/idempotencia.ts';
 import { fallo } from '../server/utils/fallo.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, local } from './escena.ts';
 
-let local: Restaurante;
-let ana: Persona;
 let veces = 0;
 let soltar: () => void;
 
+abrirEnCadaPrueba();
 /** Routes of our own behind the real chain, moved to just before its error step. */
-beforeAll(async () => {
-  local = await abrirRestaurante();
-  ana = local.persona('Ana');
+beforeEach(() => {
   const { app, db } = local.servidor;
   const router = crearRouter();
   router.post('/cobro', (_req, res) => {
@@ -41,7 +38,6 @@ beforeAll(async () => {
   const ultima = app.router.stack.pop();
   if (ultima) app.router.stack.splice(-1, 0, ultima);
 });
-afterAll(() => local.cerrar());
 
 const conClave = (clave = randomUUID() as string) => ({ 'Idempotency-Key': clave });
 

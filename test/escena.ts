@@ -28,6 +28,12 @@ export function abrirEnCadaPrueba(): void {
   });
 }
 
+/** The program ends, and starts again on the same base. */
+export async function reabrir(): Promise<void> {
+  local = await local.reabrir();
+  ana = local.persona('Ana');
+}
+
 /** 2 colas at 2,50 € and 2 hamburgers at 8,50 €: 22,00 €. */
 export const servirMesa = (): Promise<PedidoCompleto> =>
   ana.crearPedido({

@@ -67,6 +67,8 @@ export interface Restaurante {
   pantalla(auth?: Record<string, string>, cabeceras?: Cabeceras): Promise<Pantalla>;
   /** Resolves when the work after the answers (printing, notices) is done. */
   todoHecho(): Promise<void>;
+  /** The program ends, and starts again on the same base. */
+  reabrir(): Promise<Restaurante>;
   cerrar(): Promise<void>;
 }
 
@@ -77,8 +79,10 @@ export const cifradoDePrueba: Cifrado = {
   descifrar: (datos) => [...datos.toString().slice('cifrado:'.length)].reverse().join(''),
 };
 
-export async function abrirRestaurante(opciones: Partial<OpcionesServidor> = {}): Promise<Restaurante> {
-  const carpeta = mkdtempSync(join(tmpdir(), 'restaurante-'));
+export async function abrirRestaurante(
+  opciones: Partial<OpcionesServidor> = {},
+  carpeta = mkdtempSync(join(tmpdir(), 'restaurante-')),
+): Promise<Restaurante> {
   const servidor = startServer({
     port: 0,
     dbPath: join(carpeta, 'pos.db'),
@@ -89,6 +93,11 @@ export async function abrirRestaurante(opciones: Partial<OpcionesServidor> = {})
   if (!http.listening) await once(http, 'listening');
   const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}`;
   const pantallas: Socket[] = [];
+  const apagar = async () => {
+    for (const socket of pantallas) socket.disconnect();
+    await segundoPlanoHecho();
+    servidor.close();
+  };
 
   return {
     db: servidor.db,
@@ -107,10 +116,12 @@ export async function abrirRestaurante(opciones: Partial<OpcionesServidor> = {})
       return pantalla;
     },
     todoHecho: segundoPlanoHecho,
+    async reabrir() {
+      await apagar();
+      return abrirRestaurante(opciones, carpeta);
+    },
     async cerrar() {
-      for (const socket of pantallas) socket.disconnect();
-      await segundoPlanoHecho();
-      servidor.close();
+      await apagar();
       rmSync(carpeta, { recursive: true, force: true });
     },
   };

@@ -4,9 +4,7 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { abrirEnCadaPrueba, ana, carta, imprenta, local } from './escena.ts';
 
 abrirEnCadaPrueba();
-beforeEach(() => {
-  setConfig(local.db, 'impresora_nombre', 'Tickets');
-});
+beforeEach(() => setConfig(local.db, 'impresora_nombre', 'Tickets'));
 
 test('a ticket shows the VAT of the invoice that it names, and names none that says something else', async () => {
   const ultimoTicket = async () => {

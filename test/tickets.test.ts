@@ -1,7 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { TrabajoImpresion } from '../comun/tipos/puente.ts';
 import { reintentarImpresiones } from '../server/jobs/retryImpresiones.ts';
 import { setConfig } from '../server/services/config/configService.ts';
@@ -14,35 +11,12 @@ import {
   imprimirTicketDeCobro,
 } from '../server/services/impresion/momentosImpresion.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { abrirImprenta, type Imprenta, leerPapel } from './papel.ts';
-import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, imprenta, local, reabrir } from './escena.ts';
+import { leerPapel } from './papel.ts';
 import { darDeAltaEnMaster, emparejar } from './terminales.ts';
 
-let carpeta: string;
-let local: Restaurante;
-let carta: Carta;
-let imprenta: Imprenta;
-let ana: Persona;
-
-/** The base outlives the server, so that a test can start the program again. */
-const abrir = async () => {
-  local = await abrirRestaurante({ dbPath: join(carpeta, 'pos.db') });
-  ana = local.persona('Ana');
-};
-
-beforeEach(async () => {
-  carpeta = mkdtempSync(join(tmpdir(), 'tickets-'));
-  imprenta = abrirImprenta();
-  await abrir();
-  carta = amueblarCarta(local.db);
-  setConfig(local.db, 'impresora_nombre', 'Tickets');
-});
-afterEach(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
-  rmSync(carpeta, { recursive: true, force: true });
-});
+abrirEnCadaPrueba();
+beforeEach(() => setConfig(local.db, 'impresora_nombre', 'Tickets'));
 
 const unAgua = () => ({ items: [{ producto_id: carta.agua.id }] });
 const reintentar = () => reintentarImpresiones(local.db, local.servidor.io, null);
@@ -116,10 +90,9 @@ test('a printer that is off loses no ticket, and its return brings one', async (
       'La impresora «Tickets» está desconectada (Windows la reporta como "Sin conexión"). Comprueba que esté encendida y enchufada.',
   });
 
-  // The program is closed meanwhile; afterwards two passes and a person's tap come together.
-  await local.cerrar();
+  // The program is started again; then two passes and a person's tap come together.
   imprenta.impresoras(['Tickets']);
-  await abrir();
+  await reabrir();
   const tocar = () => ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_pendientes: true });
   await Promise.all([reintentar(), reintentar(), tocar(), tocar()]);
   expect(await salidas()).toBe(1);
