@@ -1,7 +1,7 @@
-import { Banknote, X } from 'lucide-react';
+import { Banknote } from 'lucide-react';
 import { useState } from 'react';
 import { centimosDeTexto, formatoEuros } from '../../comun/dinero.ts';
-import type { AperturaHecha, MotivoCaja, TipoApertura } from '../../comun/tipos/caja.ts';
+import type { AperturaHecha, TipoApertura } from '../../comun/tipos/caja.ts';
 import { clienteApi } from '../utils/clienteApi.ts';
 import { mensajeDeError } from '../utils/errores.ts';
 import { usarMotivosCaja, usarNombresPersonal, usarProveedores } from '../utils/listasDeCaja.ts';
@@ -23,6 +23,7 @@ import { Campo, Entrada } from './Campo.tsx';
 import { CampoQuien } from './CampoQuien.tsx';
 import { alFinal, Modal } from './Modal.tsx';
 import estilos from './ModalAbrirCajon.module.css';
+import { MotivosRapidos } from './MotivosRapidos.tsx';
 import { SelectorDestinoMovimiento } from './SelectorDestinoMovimiento.tsx';
 
 interface PropsDeAbrirCajon {
@@ -38,6 +39,13 @@ const TITULO = (
     Abrir el cajón
   </span>
 );
+
+const PAGO_A_EMPRESA = {
+  titulo: 'Pago en efectivo a una empresa',
+  texto:
+    'La ley no permite pagar en efectivo 1.000 € o más a una empresa o profesional (tampoco en varios pagos). ¿Anotar esta salida de todos modos?',
+  seguir: 'Anotar de todos modos',
+};
 
 /** The drawer opens by hand only with a reason, which stays in the log. */
 export function ModalAbrirCajon({ onCerrar, onAbierto, caja }: PropsDeAbrirCajon) {
@@ -87,19 +95,9 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
 
   async function abrir() {
     if (!listo) return;
-    if (
-      pasaDelLimite &&
-      !(await preguntar({
-        titulo: 'Pago en efectivo a una empresa',
-        texto:
-          'La ley no permite pagar en efectivo 1.000 € o más a una empresa o profesional (tampoco en varios pagos). ¿Anotar esta salida de todos modos?',
-        seguir: 'Anotar de todos modos',
-      }))
-    ) {
-      return;
-    }
+    if (pasaDelLimite && !(await preguntar(PAGO_A_EMPRESA))) return;
     const hecha = await ejecutar(() => {
-      const comunes = { tipo, quien, ...(caja && { caja }) };
+      const comunes = { tipo, quien, caja };
       if (!conDinero) {
         return clienteApi.abrirCajon({ ...comunes, motivo: motivo.trim(), guardar_motivo: true });
       }
@@ -218,46 +216,6 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
         {error && <Banda tipo="mal">{error}</Banda>}
       </div>
     </Modal>
-  );
-}
-
-interface PropsDeMotivos {
-  motivos: readonly MotivoCaja[];
-  elegido: string;
-  alElegir(texto: string): void;
-  alQuitar(): unknown;
-  alFallar(mensaje: string): void;
-}
-
-/** The reasons given before, a touch away. */
-function MotivosRapidos({ motivos, elegido, alElegir, alQuitar, alFallar }: PropsDeMotivos) {
-  async function quitar({ id, texto }: MotivoCaja) {
-    const titulo = `¿Quitar «${texto}» de los motivos guardados?`;
-    if (!(await preguntar({ titulo, seguir: 'Quitar' }))) return;
-    try {
-      await clienteApi.borrarMotivoCaja(id);
-      await alQuitar();
-    } catch (fallo) {
-      alFallar(mensajeDeError(fallo));
-    }
-  }
-  if (motivos.length === 0) return null;
-  return (
-    <div className={estilos.rapidos}>
-      {motivos.map((guardado) => (
-        <span key={guardado.id}>
-          <Boton pulsado={guardado.texto === elegido} onClick={() => alElegir(guardado.texto)}>
-            {guardado.texto}
-          </Boton>
-          <Boton
-            icono={X}
-            aria-label={`Quitar el motivo guardado «${guardado.texto}»`}
-            title="Quitar de los motivos guardados"
-            onClick={() => quitar(guardado)}
-          />
-        </span>
-      ))}
-    </div>
   );
 }
 
