@@ -41,17 +41,15 @@ export const cajaRouter = crearRouter();
 
 const cajaPropia = (req: Request): string => cajaDe(baseDe(req), equipoDeReq(req));
 
-function cajaDePeticion(req: Request, caja: unknown): string {
-  if (!caja) return cajaPropia(req);
+function cajaPedida(req: Request, siNinguna?: string): string {
+  const { caja } = req.query;
+  if (!caja) return siNinguna ?? cajaPropia(req);
   return caja === TODAS ? TODAS : cajaElegida(baseDe(req), caja);
 }
 
 /** For what is of one till only: every till stands for the device's own. */
-const unaCajaDePeticion = (req: Request): string =>
-  cajaDePeticion(req, req.query.caja === TODAS ? '' : req.query.caja);
-
-const cajaDeConsulta = (req: Request): string =>
-  req.query.caja ? cajaDePeticion(req, req.query.caja) : TODAS;
+const unaCajaPedida = (req: Request): string =>
+  req.query.caja === TODAS ? cajaPropia(req) : cajaPedida(req);
 
 function exigirUnaCaja(caja: unknown, mensaje = 'Elige una caja concreta'): void {
   if (caja === TODAS) throw fallo(mensaje, 400);
@@ -74,32 +72,31 @@ cajaRouter.get('/pagos-pendientes', (req, res) => {
 });
 
 cajaRouter.get('/pendiente', (req, res) => {
-  res.json(obtenerPendiente(baseDe(req), unaCajaDePeticion(req)));
+  res.json(obtenerPendiente(baseDe(req), unaCajaPedida(req)));
 });
 
 cajaRouter.get('/', (req, res) => {
   const { desde, hasta } = req.query;
-  res.json(listarCierres(baseDe(req), { desde, hasta, caja: cajaDeConsulta(req) }));
+  res.json(listarCierres(baseDe(req), { desde, hasta, caja: cajaPedida(req, TODAS) }));
 });
 
 cajaRouter.get('/dia', (req, res) => {
-  res.json(obtenerDia(baseDe(req), req.query.fecha, unaCajaDePeticion(req)));
+  res.json(obtenerDia(baseDe(req), req.query.fecha, unaCajaPedida(req)));
 });
 
 cajaRouter.get('/movimientos', (req, res) => {
   const { desde, hasta, tipo } = req.query;
-  const caja = cajaDePeticion(req, req.query.caja);
-  res.json(movimientosEntre(baseDe(req), { desde, hasta, tipo, caja }));
+  res.json(movimientosEntre(baseDe(req), { desde, hasta, tipo, caja: cajaPedida(req) }));
 });
 
 cajaRouter.get('/invitaciones', (req, res) => {
   const { desde, hasta } = req.query;
-  res.json(invitacionesEntre(baseDe(req), { desde, hasta, caja: cajaDePeticion(req, req.query.caja) }));
+  res.json(invitacionesEntre(baseDe(req), { desde, hasta, caja: cajaPedida(req) }));
 });
 
 cajaRouter.get('/cierres.csv', (req, res) => {
   const { desde, hasta } = req.query;
-  const cierres = listarCierres(baseDe(req), { limite: 1000, desde, hasta, caja: cajaDeConsulta(req) });
+  const cierres = listarCierres(baseDe(req), { limite: 1000, desde, hasta, caja: cajaPedida(req, TODAS) });
   res
     .set('Content-Disposition', `attachment; filename="${nombreDelCsv(desde, hasta)}"`)
     .type('text/csv; charset=utf-8')

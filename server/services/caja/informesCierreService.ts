@@ -76,9 +76,9 @@ function parcial(db: Base, caja: unknown, secciones: Seccion[]): InformeCierre {
     desde: estados.map(({ desde }) => desde).sort()[0] ?? ahora,
     hasta: ahora,
     secciones,
-    ...(secciones.includes('arqueo')
-      ? { arqueo: arqueo(mostradas.map((estado) => filaAbierta(db, estado))) }
-      : {}),
+    arqueo: secciones.includes('arqueo')
+      ? arqueo(mostradas.map((estado) => filaAbierta(db, estado)))
+      : undefined,
     ...partes(db, estados, secciones),
     cobrado: estados.reduce((total, { resumen }) => total + resumen.ventasTotal, 0),
   };
@@ -97,20 +97,18 @@ function global(db: Base, pedida: unknown, secciones: Seccion[]): InformeCierre 
     desde: inicio,
     hasta: fin,
     secciones,
-    ...(secciones.includes('arqueo')
-      ? {
-          arqueo: arqueo([
-            ...cierresDeJornada(db, jornada, inicio, fin).map((cierre) => arqueoDeCierre(db, cierre)),
-            ...cajasConAlgo(db)
-              .map((id) => estadoDeCaja(db, id))
-              .filter((estado) => estado.desde < fin && estado.hasta > inicio)
-              .filter((estado) =>
-                jornada === actual ? tuvoActividad(estado) : cobroEntre(db, estado, inicio, fin),
-              )
-              .map((estado) => filaAbierta(db, estado)),
-          ]),
-        }
-      : {}),
+    arqueo: secciones.includes('arqueo')
+      ? arqueo([
+          ...cierresDeJornada(db, jornada, inicio, fin).map((cierre) => arqueoDeCierre(db, cierre)),
+          ...cajasConAlgo(db)
+            .map((id) => estadoDeCaja(db, id))
+            .filter((estado) => estado.desde < fin && estado.hasta > inicio)
+            .filter((estado) =>
+              jornada === actual ? tuvoActividad(estado) : cobroEntre(db, estado, inicio, fin),
+            )
+            .map((estado) => filaAbierta(db, estado)),
+        ])
+      : undefined,
     ...partes(db, [{ desde: inicio, hasta: fin }], secciones),
     cobrado: listarEquipos(db).reduce(
       (total, { id }) => total + resumenPeriodo(db, inicio, fin, id).ventasTotal,
@@ -128,7 +126,7 @@ export function deCierre(db: Base, id: unknown, secciones?: unknown): InformeCie
   const foto =
     leerJson<FotoDelPeriodo>(cierre.informe_json) ??
     fotoDelPeriodo(db, { desde: cierre.desde, hasta: cierre.hasta, caja, cobrado: cierre.ventas_total });
-  const deVentas = elegidas.filter((seccion) => seccion !== 'arqueo' && foto[seccion]);
+  const deVentas = elegidas.filter((seccion) => seccion !== 'arqueo');
   return {
     modo: 'cierre',
     cierre: cierre.id,
@@ -138,8 +136,8 @@ export function deCierre(db: Base, id: unknown, secciones?: unknown): InformeCie
     desde: cierre.desde,
     hasta: cierre.hasta,
     secciones: elegidas,
-    ...(elegidas.includes('arqueo') ? { arqueo: arqueo([arqueoDeCierre(db, cierre)]) } : {}),
-    ...Object.fromEntries(deVentas.map((seccion) => [seccion, foto[seccion as keyof FotoDelPeriodo]])),
+    arqueo: elegidas.includes('arqueo') ? arqueo([arqueoDeCierre(db, cierre)]) : undefined,
+    ...Object.fromEntries(deVentas.map((seccion) => [seccion, foto[seccion]])),
     cobrado: foto.cobrado,
     vendido: foto.vendido,
   };

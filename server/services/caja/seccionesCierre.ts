@@ -45,14 +45,14 @@ export function partes(
   const ventas = periodos.flatMap(({ desde, hasta, caja }) => ventasEntre(db, desde, hasta, caja));
   const pedida = <S>(seccion: Seccion, construir: () => S): S | undefined =>
     secciones.includes(seccion) ? construir() : undefined;
-  return sinHuecos({
+  return {
     salones: pedida('salones', () => salones(ventas)),
     tramos: pedida('tramos', () => tramos(ventas, Math.floor(leerHoras(db).finMin / 60))),
     articulos: pedida('articulos', () => articulos(ventas)),
     familias: pedida('familias', () => familias(ventas)),
     anulaciones: pedida('anulaciones', () => anulaciones(db, periodos)),
     vendido: ventas.reduce((total, venta) => total + venta.total, 0),
-  });
+  };
 }
 
 export function zonaDe({ tipo, mesa_numero }: { tipo: TipoPedido; mesa_numero: string | null }): Zona {
@@ -174,8 +174,3 @@ const sumarValor = (filas: Valor[]): Valor => ({
   importe: sumar(filas, 'importe'),
   base: sumar(filas, 'base'),
 });
-
-type SinHuecos<T> = { [K in keyof T]: Exclude<T[K], undefined> };
-
-const sinHuecos = <T extends object>(objeto: T): SinHuecos<T> =>
-  Object.fromEntries(Object.entries(objeto).filter(([, valor]) => valor !== undefined)) as SinHuecos<T>;
