@@ -115,7 +115,6 @@ async function imprimirEnBarra(
       ...opciones,
       cocina,
       nombreLocal: nombreLocal(db),
-      todoGrande: true,
     });
     await imprimirEn(destino, impresora, comanda);
   });

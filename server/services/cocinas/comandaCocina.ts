@@ -2,7 +2,7 @@
 import { textoAlergias } from '../../../comun/alergenos.ts';
 import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
-import { diaYHora, formatearModificaciones, tipoPedido } from '../impresion/datosDeTicket.ts';
+import { diaYHora, tipoPedido } from '../impresion/datosDeTicket.ts';
 import * as escpos from '../impresion/escpos.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { modificacionesDeCocina } from './modificacionesCocina.ts';
@@ -26,13 +26,11 @@ export type PedidoDeComanda = Pick<
 > & { cliente?: { nombre: string | null }; items: LineaImpresa[]; items_anulados: LineaImpresa[] };
 
 export interface OpcionesDeComanda {
-  /** Without an id: the bar's copy. */
+  /** Without an id: the bar's copy, on which every line counts as its own. */
   cocina: { id: number | null; nombre: string };
   nombreLocal?: string;
   /** One more large row under the kitchen's name. */
   titulo?: string;
-  /** Every line counts as this kitchen's own. */
-  todoGrande?: boolean;
   /** Printed in place of the order's creation. */
   fecha?: Date;
   conAnulados?: boolean;
@@ -76,15 +74,15 @@ export function construirComandaCocina(pedido: PedidoDeComanda, opciones: Opcion
 }
 
 function repartirLineas(pedido: PedidoDeComanda, opciones: OpcionesDeComanda) {
-  const { cocina, todoGrande = false, conAnulados = false } = opciones;
-  const esPropia = (linea: LineaImpresa) => !esInterna(linea) && (todoGrande || linea.cocina === cocina.id);
+  const { cocina, conAnulados = false } = opciones;
+  const { id } = cocina;
+  const esPropia = (linea: LineaImpresa) => !esInterna(linea) && (id === null || linea.cocina === id);
   const anuladas = conAnulados ? pedido.items_anulados : [];
   const propias = [
     ...pedido.items.filter(esPropia).toSorted(porFamilia),
     ...anuladas.filter(esPropia).toSorted(porFamilia).map(marcarAnulada),
   ];
-  if (todoGrande || cocina.id === null) return { propias, hayResto: false, resto: [] };
-  const { id } = cocina;
+  if (id === null) return { propias, hayResto: false, resto: [] };
   const { haySigue, detallados } = restoDeComanda(pedido.items, id, pedido.tipo);
   const anuladasDetalladas = anuladas
     .filter((linea) => sinCocinaConAjustes(linea) && rolEnSigue(linea, id, pedido.tipo) === 'detalle')
@@ -170,14 +168,15 @@ function escribirProductos(lineas: LineaImpresa[], conNegrita: boolean): Buffer[
 }
 
 function filasDeLinea(linea: LineaImpresa): Fila[] {
-  const esDeVoz = linea.producto_nombre === NOMBRE_PRODUCTO_VOZ;
+  const { cantidad, producto_nombre, notas } = linea;
+  // The free text of a phone order stands in place of a dish.
+  const esDeVoz = producto_nombre === NOMBRE_PRODUCTO_VOZ;
+  const plato = (esDeVoz && notas) || producto_nombre;
   const nombre = escpos
-    .envolver(lineaDeItem(esDeVoz ? linea : { ...linea, notas: null }), ANCHO_GRANDE - 1, {
-      sangria: ' '.repeat(SANGRIA),
-    })
+    .envolver(`${cantidad} ${plato}`, ANCHO_GRANDE - 1, { sangria: ' '.repeat(SANGRIA) })
     // Wrapping makes one blank of two: the second one after the quantity comes now.
     .map((texto, i): Fila => ({ texto: i ? texto : texto.replace(' ', '  ') }));
-  const modificaciones = esDeVoz ? [] : modificacionesDeCocina(linea.notas, linea.partes_extra);
+  const modificaciones = esDeVoz ? [] : modificacionesDeCocina(notas, linea.partes_extra);
   return [
     ...nombre,
     ...modificaciones.flatMap(({ texto, sangria }, cual) =>
@@ -190,13 +189,3 @@ function filasDeLinea(linea: LineaImpresa): Fila[] {
     ),
   ];
 }
-
-/** A line in one row: «1 Pizza margarita (sin cebolla)». A phone order's is its free text. */
-export const lineaDeItem = ({
-  cantidad,
-  producto_nombre,
-  notas,
-}: Pick<LineaImpresa, 'cantidad' | 'producto_nombre' | 'notas'>): string =>
-  producto_nombre === NOMBRE_PRODUCTO_VOZ
-    ? `${cantidad} ${notas || producto_nombre}`
-    : `${cantidad} ${producto_nombre}${formatearModificaciones(notas)}`;

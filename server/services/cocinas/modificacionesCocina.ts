@@ -4,7 +4,7 @@ import { esParteExtra, sinImporte } from '../../../comun/extras.ts';
 import { clave, colapsar } from '../../../comun/nombres.ts';
 import { esParteSin, partesDeNota } from '../../../comun/notas.ts';
 
-export interface Modificacion {
+interface Modificacion {
   texto: string;
   /** Blanks before it: more when it belongs to the choice above it. */
   sangria: number;
@@ -70,7 +70,7 @@ function redactar({ texto, tipo }: Parte): string {
 }
 
 /** «Extra de queso» gives «+ QUESO», «sin cebolla» «- CEBOLLA»; null for what is written whole. */
-export function signoCocina(texto: string): string | null {
+function signoCocina(texto: string): string | null {
   if (/^sin\s+gluten(?![\p{L}\p{N}])|^sin\s(?:.*\s)?extra$/iu.test(texto)) return null;
   const [, veces = '', extra] = /^((?:doble|triple|\d+x)\s+)?extra\s+(?:de\s+)?(.+)$/i.exec(texto) ?? [];
   if (extra) return `+ ${veces}${extra}`.toUpperCase();

@@ -16,7 +16,7 @@ export type LineaDeComanda = Pick<
 > & { cocina: number | null; cocina_prestada?: boolean };
 
 /** Products whose lines are nothing to prepare. */
-export const LINEAS_INTERNAS: readonly string[] = [NOMBRE_PRODUCTO_ENVIO_WEB, NOMBRE_PRODUCTO_COSTE_EXTRA];
+const LINEAS_INTERNAS: readonly string[] = [NOMBRE_PRODUCTO_ENVIO_WEB, NOMBRE_PRODUCTO_COSTE_EXTRA];
 
 const ROL_SIN_OTRAS: RolSigue = 'detalle_sin_otras';
 

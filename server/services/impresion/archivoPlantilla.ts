@@ -34,7 +34,7 @@ export function leerPlantilla(archivo = ruta): string {
   return esAnterior ? escribir(archivo, 'actualizar') : actual;
 }
 
-export const normalizarPlantilla = (texto: string): string => texto.replaceAll('\r\n', '\n').trimEnd();
+const normalizarPlantilla = (texto: string): string => texto.replaceAll('\r\n', '\n').trimEnd();
 
 function escribir(archivo: string, accion: 'crear' | 'actualizar'): string {
   try {

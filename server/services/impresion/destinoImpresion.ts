@@ -15,7 +15,7 @@ import {
 import { getPolitica } from './politicaImpresion.ts';
 
 /** How long a terminal may take over a job. */
-export const TIEMPO_ESPERA_MS = 12_000;
+const TIEMPO_ESPERA_MS = 12_000;
 
 export interface Destino {
   equipo: string;

@@ -131,7 +131,7 @@ const ERROR_DETECTADO: Readonly<Record<number, string>> = {
   11: 'Bandeja de salida llena',
 };
 
-export const describirEstado = (sinConexion: boolean, codigo: number | null | undefined): string =>
+const describirEstado = (sinConexion: boolean, codigo: number | null | undefined): string =>
   ERROR_DETECTADO[Number(codigo) || 0] ?? (sinConexion ? 'Sin conexión' : 'Normal');
 
 function ejecutarPowerShell(argumentos: string[], { timeoutMs = 15_000 } = {}): Promise<string> {

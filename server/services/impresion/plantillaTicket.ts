@@ -16,7 +16,7 @@ const MARCADOR = /\{\{\s*(\w+)\s*\}\}/g;
 const SOLO_UN_MARCADOR = /^\{\{\s*(\w+)\s*\}\}$/;
 
 /** A line that holds only one of these goes away when there is no such datum. */
-export const MARCADORES_OPCIONALES: readonly string[] = [
+const MARCADORES_OPCIONALES: readonly string[] = [
   'nif',
   'direccion_local',
   'factura',

@@ -48,7 +48,7 @@ export const DEFECTOS: Readonly<AjustesImpresion> = {
   cocinas_copias: 1,
 };
 
-export const claveCocina = (id: IdCocina): 'cocina1_cuando' | 'cocina2_cuando' => `cocina${id}_cuando`;
+const claveCocina = (id: IdCocina): 'cocina1_cuando' | 'cocina2_cuando' => `cocina${id}_cuando`;
 
 const claveDe = (tipo: TipoPedido, campo: string): string => `impresion_${tipo}_${campo}`;
 
@@ -126,7 +126,7 @@ export const tocaTicket = (
   pagado: boolean,
 ): boolean => ticket && ticketCuando === momento && (!pagado || ticketPagados);
 
-export function paraAjustes(db: Base, tipo: unknown): AjustesImpresion {
+function paraAjustes(db: Base, tipo: unknown): AjustesImpresion {
   const politica = getPolitica(db, tipo);
   return {
     ticket: politica.ticket ? 'si' : 'no',

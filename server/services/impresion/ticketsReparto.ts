@@ -39,7 +39,7 @@ type PedidoDeRuta = Numerado &
 
 const pagado = (pedido: Pick<PedidoListado, 'estado_pago'>): boolean => pedido.estado_pago === 'pagado';
 
-export const estadoCobro = (pedido: Pick<PedidoListado, 'estado_pago'>): string =>
+const estadoCobro = (pedido: Pick<PedidoListado, 'estado_pago'>): string =>
   pagado(pedido) ? 'Ya pagado' : 'Pendiente de cobro';
 
 export function lineasHojaRuta({ local, repartidor, salida, pedidos }: HojaRuta): LineaTicket[] {
