@@ -1,4 +1,4 @@
-/** What a JSON text of the base holds; null when it is empty or damaged. */
+/** What a JSON text holds; null when it is empty or damaged. */
 export function leerJson<T = unknown>(texto: string | null | undefined): T | null {
   if (!texto) return null;
   try {

@@ -1,6 +1,7 @@
 // The trail of everything that was done with invoices.
 import type { FilaFactura, RegistroAuditoria } from '../../../comun/tipos/factura.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { leerJson } from '../../utils/json.ts';
 import { usuarioActual } from '../personal/usuarioContexto.ts';
 import { limpiarOpcional } from './textos.ts';
 
@@ -50,7 +51,7 @@ export const historial = (db: Base, facturaId: number): RegistroAuditoria[] =>
   >`SELECT * FROM fact_auditoria WHERE factura_id = ${facturaId} ORDER BY id DESC`.map(
     ({ antes_json, despues_json, ...fila }) => ({
       ...fila,
-      antes: antes_json ? JSON.parse(antes_json) : null,
-      despues: despues_json ? JSON.parse(despues_json) : null,
+      antes: leerJson(antes_json),
+      despues: leerJson(despues_json),
     }),
   );

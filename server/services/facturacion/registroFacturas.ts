@@ -13,6 +13,7 @@ import type {
 } from '../../../comun/tipos/factura.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { hoyYMD } from '../../utils/fechas.ts';
+import { leerJson } from '../../utils/json.ts';
 import { usuarioActual } from '../personal/usuarioContexto.ts';
 import { leerAjustes } from './ajustes.ts';
 import { type AccionFactura, registrar } from './auditoria.ts';
@@ -98,7 +99,7 @@ export function obtener(db: Base, id: number): FacturaCompleta | null {
   const edicion = dia_cerrado || modoVerifactu ? 'rectificativa' : 'directo';
   return {
     ...fila,
-    desglose: fila.desglose_json ? (JSON.parse(fila.desglose_json) as DesgloseIva[]) : [],
+    desglose: leerJson<DesgloseIva[]>(fila.desglose_json) ?? [],
     lineas: leerLineas(db, id),
     pedido_numero: numeros?.pedido ?? null,
     rectifica_numero: numeros?.rectifica ?? null,

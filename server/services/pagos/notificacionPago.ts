@@ -3,6 +3,7 @@ import { eurosTexto } from '../../../comun/dinero.ts';
 import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { leerJson } from '../../utils/json.ts';
 import {
   estadoCuenta,
   type FilaPago,
@@ -75,7 +76,7 @@ const guardarEstado = (
 
 /** The order number that the payment's last notice carried. */
 const ordenDe = ({ raw_response }: FilaPago): string =>
-  String((JSON.parse(raw_response ?? '{}') as { Ds_Order?: unknown }).Ds_Order);
+  String(leerJson<{ Ds_Order?: unknown }>(raw_response)?.Ds_Order);
 
 function duplicar(db: Base, pago: FilaPago, order: string): FilaPago {
   const copia = db.sql.get<FilaPago>`INSERT INTO pagos (pedido_id, importe, referencia_externa, parcial,
