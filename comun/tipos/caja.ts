@@ -149,7 +149,14 @@ export interface Invitaciones extends SumaInvitada {
   consumo_personal: SumaInvitada;
 }
 
-export interface PeriodoPendiente extends Movimientos {
+/** What a period shows besides its money. */
+interface DetalleDePeriodo {
+  facturas: FacturasDePeriodo;
+  aperturas: AperturaCajon[];
+  invitaciones: Invitaciones;
+}
+
+export interface PeriodoPendiente extends Movimientos, DetalleDePeriodo {
   caja: string;
   cajaNombre: string;
   desde: string;
@@ -159,9 +166,6 @@ export interface PeriodoPendiente extends Movimientos {
   resumen: ResumenVentas;
   turnos: { dia: number; noche: number };
   jornada: string;
-  facturas: FacturasDePeriodo;
-  aperturas: AperturaCajon[];
-  invitaciones: Invitaciones;
 }
 
 // ---- Close-outs
@@ -226,14 +230,9 @@ export interface CierreCaja {
   recuento: RecuentoDetallado | null;
 }
 
-export interface CierreConDetalle extends CierreCaja {
-  salidas: MovimientoCaja[];
-  entradas: MovimientoCaja[];
-  entregas: MovimientoCaja[];
-  aperturas: AperturaCajon[];
-  facturas: FacturasDePeriodo;
-  invitaciones: Invitaciones;
-}
+export type CierreConDetalle = CierreCaja &
+  Pick<Movimientos, 'salidas' | 'entradas' | 'entregas'> &
+  DetalleDePeriodo;
 
 // ---- What the till screen reads
 
@@ -248,15 +247,8 @@ export type DiaDeCaja = CabeceraDeDia &
   (
     | { estado: 'cerrado'; cierres: CierreConDetalle[]; posterior: PeriodoPendiente | null }
     | { estado: 'abierto'; pendiente: PeriodoPendiente }
-    | ({
-        estado: 'sin_cierre';
-        desde: string;
-        hasta: string;
-        resumen: ResumenVentas;
-        facturas: FacturasDePeriodo;
-        aperturas: AperturaCajon[];
-        invitaciones: Invitaciones;
-      } & Movimientos)
+    | ({ estado: 'sin_cierre'; desde: string; hasta: string; resumen: ResumenVentas } & Movimientos &
+        DetalleDePeriodo)
   );
 
 export interface SaldoCaja {

@@ -21,15 +21,15 @@ export function guardar(db: Base, tipo: TipoApertura, motivo: unknown): MotivoCa
   const texto = colapsar(motivo);
   if (!texto) throw fallo('Escribe el motivo', 400);
   if (texto.length > MAX_TEXTO) throw fallo(`El motivo admite hasta ${MAX_TEXTO} caracteres`, 400);
-  const anterior = buscar(db, tipo, texto);
+  const nuevo = !estaGuardado(db, tipo, texto);
   const { id } = db.sql.get<{ id: number }>`INSERT INTO caja_motivos (tipo, texto, clave)
     VALUES (${tipo}, ${texto}, ${clave(texto)})
     ON CONFLICT (tipo, clave) DO UPDATE SET texto = excluded.texto RETURNING id` as { id: number };
-  return { id, tipo, texto, nuevo: !anterior };
+  return { id, tipo, texto, nuevo };
 }
 
 export const estaGuardado = (db: Base, tipo: string, texto: unknown): boolean =>
-  buscar(db, tipo, texto) !== undefined;
+  db.sql.get`SELECT 1 FROM caja_motivos WHERE tipo = ${tipo} AND clave = ${clave(texto)}` !== undefined;
 
 /** What was recorded with it keeps its text. */
 export function borrar(db: Base, id: unknown): MotivoCaja {
@@ -40,7 +40,3 @@ export function borrar(db: Base, id: unknown): MotivoCaja {
     return motivo;
   });
 }
-
-const buscar = (db: Base, tipo: string, texto: unknown): MotivoCaja | undefined =>
-  db.sql.get<MotivoCaja>`SELECT id, tipo, texto FROM caja_motivos
-    WHERE tipo = ${tipo} AND clave = ${clave(texto)}`;
