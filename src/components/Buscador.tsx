@@ -1,5 +1,4 @@
 import { Search } from 'lucide-react';
-import { clases } from '../utils/clases.ts';
 import estilos from './Buscador.module.css';
 import { Entrada } from './Campo.tsx';
 
@@ -7,12 +6,11 @@ interface PropsDeBuscador {
   value: string;
   alCambiar(texto: string): void;
   placeholder?: string;
-  className?: string;
 }
 
-export function Buscador({ value, alCambiar, placeholder = 'Buscar…', className }: PropsDeBuscador) {
+export function Buscador({ value, alCambiar, placeholder = 'Buscar…' }: PropsDeBuscador) {
   return (
-    <div className={clases(estilos.buscador, className)}>
+    <div className={estilos.buscador}>
       <Search aria-hidden />
       <Entrada
         type="search"

@@ -30,13 +30,13 @@ export function CampoMesa({
     <SelectorTactil
       rejilla
       ariaLabel="Mesa"
-      className={actual ? '' : (estilos.vacio ?? '')}
-      {...(actual && { icono: Armchair })}
+      className={actual ? undefined : estilos.vacio}
+      icono={actual ? Armchair : undefined}
       disabled={disabled}
       value={actual}
       onChange={onChange}
       opciones={[
-        { value: '', label: placeholder, clase: estilos.ninguna ?? '' },
+        { value: '', label: placeholder, clase: estilos.ninguna },
         ...(suelta ? [opcion(actual)] : []),
         ...zonas.flatMap(({ titulo, mesas }) => [{ cabecera: titulo }, ...mesas.map(opcion)]),
       ]}

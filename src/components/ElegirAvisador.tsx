@@ -17,10 +17,10 @@ export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancel
   const numeros = listaAvisadores(avisadores, pedidoId).map(({ numero, ocupado }) => ({
     value: String(numero),
     label: ocupado
-      ? [numero, `pedido #${numeroDePedido(ocupado)}`, importeDe(ocupado.total)].filter(Boolean).join(' · ')
+      ? `${numero} · pedido #${numeroDePedido(ocupado)} · ${formatoEuros(ocupado.total)}`
       : String(numero),
     disabled: ocupado !== undefined,
-    clase: (ocupado && estilos.ocupado) ?? '',
+    clase: ocupado && estilos.ocupado,
   }));
   return (
     <Modal
@@ -36,11 +36,9 @@ export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancel
         ariaLabel="Avisador del pedido"
         textoVacio="Elige el avisador"
         value={null}
-        opciones={[{ value: '', label: 'Sin avisador', clase: estilos.ninguno ?? '' }, ...numeros]}
+        opciones={[{ value: '', label: 'Sin avisador', clase: estilos.ninguno }, ...numeros]}
         onChange={(valor) => onElegir(valor ? Number(valor) : null)}
       />
     </Modal>
   );
 }
-
-const importeDe = (total: unknown): string => (typeof total === 'number' ? formatoEuros(total) : '');

@@ -47,7 +47,7 @@ export function TecladoPin({ digitos, alCambiar, estado, mal, bloqueado, alVolve
       <div className={estilos.teclas}>
         {CIFRAS.map(tecla)}
         {alVolver ? (
-          <Boton className={clases(estilos.mando)} onClick={alVolver}>
+          <Boton className={estilos.mando} onClick={alVolver}>
             Atrás
           </Boton>
         ) : (

@@ -1,13 +1,12 @@
 import { UserRound } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
-import type { CuentaAbierta, TipoInvitacion } from '../../../comun/tipos/pedido.ts';
+import { useEffect, useState } from 'react';
+import type { TipoInvitacion } from '../../../comun/tipos/pedido.ts';
 import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
 import { Buscador } from '../../components/Buscador.tsx';
 import { ElegirAvisador } from '../../components/ElegirAvisador.tsx';
 import { ModalCobro } from '../../components/ModalCobro.tsx';
-import { usarAjustes } from '../../utils/ajustes.ts';
 import { almacenPedido, ponerCampo, usarPedidoEnCurso } from '../../utils/almacenPedido.ts';
 import { sePuedeVender } from '../../utils/carpetasProductos.ts';
 import { clases } from '../../utils/clases.ts';
@@ -15,7 +14,6 @@ import { conciliarConCarta } from '../../utils/conciliarConCarta.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
 import { avisosAlergiaCliente } from '../../utils/ingredientes.ts';
 import { usarOpcionApp } from '../../utils/opcionesApp.ts';
-import { enviarVentaPantalla, VENTA_VACIA, ventaParaPantalla } from '../../utils/pantallaCliente.ts';
 import { tieneOpciones } from '../../utils/pasosCarrusel.ts';
 import {
   anadirExtra,
@@ -28,12 +26,11 @@ import {
   sumarUnidades,
 } from '../../utils/pedidoEnCurso.ts';
 import { preguntar as preguntarAntes } from '../../utils/preguntar.ts';
-import { calcularTotales } from '../../utils/totalesPedido.ts';
 import { usarDatos } from '../../utils/usarDatos.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
 import type { PropsDePantalla } from '../pantallas.ts';
 import { CartaDeVenta } from './CartaDeVenta.tsx';
-import { cuentaDeDestino, esParaRecoger } from './cuerpoDePedido.ts';
+import { cuentaDeDestino } from './cuerpoDePedido.ts';
 import { type Dialogo, DialogoDeVenta } from './DialogoDeVenta.tsx';
 import estilos from './NuevoPedidoScreen.module.css';
 import { PanelPedido } from './PanelPedido.tsx';
@@ -41,10 +38,7 @@ import { pedirPinInvitacion } from './pinesDeInvitacion.ts';
 import { usarCamarero } from './usarCamarero.ts';
 import { usarCarta } from './usarCarta.ts';
 import { usarEnvio } from './usarEnvio.ts';
-
-const IVA_POR_DEFECTO = 10;
-const SIN_AVISADORES = { en_uso: [] };
-const SIN_CUENTAS: readonly CuentaAbierta[] = [];
+import { usarTotales } from './usarTotales.ts';
 
 const { poner } = almacenPedido;
 
@@ -65,48 +59,14 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
     poner(alDia);
     if (avisos.length) ponerMal(avisos.join(' '));
   }, [carta.productos, dialogo]);
-  const cargos = usarDatos((api) => api.getCargos(), { ambitos: ['cargos'] }).datos;
+  const { totales, cargosAuto } = usarTotales(pedido);
   const deAvisadores = usarDatos((api) => api.getAvisadores(), {
     eventos: ['pedido:nuevo', 'pedido:actualizado', 'pedido:eliminado'],
   });
-  const avisadores = deAvisadores.datos ?? SIN_AVISADORES;
+  const avisadores = deAvisadores.datos ?? { en_uso: [] };
   const cuentas = usarDatos((api) => api.getCuentasAbiertas());
   const mostrarAvisador = usarOpcionApp('app_mostrar_avisador');
   const [mesaPendiente, ponerMesaPendiente] = usarMesaInicial(mesaInicial);
-
-  const paraRecoger = esParaRecoger(pedido);
-  const conLineas = pedidoTieneLineas(pedido);
-  const cargosAuto = useMemo(
-    () =>
-      paraRecoger && conLineas
-        ? (cargos ?? []).filter(({ tipos, importe }) => tipos.includes('recogida') && importe > 0)
-        : [],
-    [cargos, paraRecoger, conLineas],
-  );
-  const ivaPorDefecto = leerIva(usarAjustes().iva_porcentaje);
-  const totales = useMemo(
-    () =>
-      calcularTotales(
-        pedido.items,
-        ivaPorDefecto,
-        [...pedido.extras, ...cargosAuto],
-        pedido.descuentoPersonal,
-      ),
-    [pedido, ivaPorDefecto, cargosAuto],
-  );
-  const avisosAlergia = useMemo(
-    () =>
-      avisosAlergiaCliente(
-        pedido.items.map(({ producto }) => producto),
-        pedido.alergias,
-      ),
-    [pedido],
-  );
-
-  useEffect(() => {
-    enviarVentaPantalla(ventaParaPantalla(pedido, totales, cargosAuto, paraRecoger));
-  }, [pedido, totales, cargosAuto, paraRecoger]);
-  useEffect(() => () => enviarVentaPantalla(VENTA_VACIA), []);
 
   useEffect(() => {
     const cuenta = cuentaDeDestino(pedido);
@@ -248,12 +208,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
               {camarero?.nombre ?? 'Elegir camarero'}
             </Boton>
           )}
-          <Buscador
-            className={estilos.busca ?? ''}
-            value={busqueda}
-            alCambiar={buscar}
-            placeholder="Buscar productos…"
-          />
+          <Buscador value={busqueda} alCambiar={buscar} placeholder="Buscar productos…" />
         </div>
         <CartaDeVenta
           familias={carta.familias}
@@ -273,8 +228,11 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
         avisadores={avisadores}
         mostrarAvisador={mostrarAvisador}
         cargosAuto={cargosAuto}
-        avisosAlergia={avisosAlergia}
-        cuentasAbiertas={cuentas.datos ?? SIN_CUENTAS}
+        avisosAlergia={avisosAlergiaCliente(
+          pedido.items.map(({ producto }) => producto),
+          pedido.alergias,
+        )}
+        cuentasAbiertas={cuentas.datos ?? []}
         totales={totales}
         submitting={enviando}
         onDestinoChange={ponerCampo('destino')}
@@ -311,11 +269,6 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
       {envio.cobro && <ModalCobro cobroPendiente={envio.cobro} onClose={envio.cerrarCobro} />}
     </section>
   );
-}
-
-function leerIva(valor: string | undefined): number {
-  const iva = Number.parseFloat(valor ?? '');
-  return iva >= 0 ? iva : IVA_POR_DEFECTO;
 }
 
 /** Puts the order on the table it was started for; the table waits when another order is unfinished. */

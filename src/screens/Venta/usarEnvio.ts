@@ -1,8 +1,7 @@
 import { useState } from 'react';
-import type { Avisadores } from '../../../comun/tipos/avisador.ts';
 import type { NuevoPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { almacenPedido, clavePedido } from '../../utils/almacenPedido.ts';
-import { avisadorObligatorio } from '../../utils/avisadores.ts';
+import { type AvisadoresDelLocal, avisadorObligatorio } from '../../utils/avisadores.ts';
 import { clienteApi } from '../../utils/clienteApi.ts';
 import type { CobroPendiente } from '../../utils/cobroPendiente.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
@@ -43,7 +42,7 @@ const numeroDe = ({ numero_dia, id }: PedidoCompleto): string => `#${numero_dia 
 interface PartesDeEnvio {
   camareroId: number | null;
   mostrarAvisador: boolean;
-  avisadores: { cantidad?: number; en_uso: Avisadores['en_uso'] };
+  avisadores: AvisadoresDelLocal;
   /** Cents of the order in progress, automatic charges included. */
   total: number;
   mensajes: { bien(texto: string): void; mal(texto: string): void; limpiar(): void };
@@ -55,7 +54,9 @@ interface PartesDeEnvio {
 /** Sends the order in progress, to the kitchen or first to be paid. */
 export function usarEnvio(partes: PartesDeEnvio) {
   const { mensajes } = partes;
-  const [pregunta, preguntar] = useState<{ cobrarAntes: boolean; avisadores: Avisadores } | null>(null);
+  const [pregunta, preguntar] = useState<{ cobrarAntes: boolean; avisadores: AvisadoresDelLocal } | null>(
+    null,
+  );
   const [cobro, cobrar] = useState<(CobroPendiente & { pedido: PedidoEnCurso }) | null>(null);
 
   function terminar(enviado: Enviado): void {
@@ -148,8 +149,7 @@ export function usarEnvio(partes: PartesDeEnvio) {
   ): Promise<number | null | undefined> {
     if (!partes.mostrarAvisador || !esPedidoNormal(pedido)) return null;
     if (elegido !== undefined) return elegido;
-    const conocidos = { cantidad: partes.avisadores.cantidad ?? 0, en_uso: partes.avisadores.en_uso };
-    const avisadores = await clienteApi.getAvisadores().catch(() => conocidos);
+    const avisadores = await clienteApi.getAvisadores().catch(() => partes.avisadores);
     if (!avisadorObligatorio(true, avisadores, pedido.avisador)) return pedido.avisador;
     preguntar({ cobrarAntes, avisadores });
     return undefined;
