@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
+import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta, type Carta } from '../test/carta.ts';
 import { abrirLocal, type Local } from './navegador.ts';
@@ -146,4 +147,22 @@ test('what changes while the tables are being read is not missed', async () => {
   ajustes.soltar();
   await opcion('S2').waitFor({ state: 'detached' });
   await opcion('T5').waitFor({ state: 'detached' });
+});
+
+test('an allergy is warned of on the product that holds it, not on another of the same name', async () => {
+  for (const alergenos of [['lacteos'], []]) {
+    crearProducto(local.db, { categoria_id: carta.bebidas.id, nombre: 'Batido', precio: 300, alergenos });
+  }
+  pagina = await local.abrirVentana();
+  await tocar('Familia Bebidas');
+  const batidos = pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Batido' });
+  await batidos.first().click();
+  await tocar('Lucía');
+  await batidos.last().click();
+  await tocar('Alergias del cliente (opcional)');
+  await tocar('Lácteos');
+  await tocar('Listo');
+  const lineas = papel().getByRole('listitem');
+  expect(await lineas.filter({ hasText: 'Batido' }).count()).toBe(2);
+  expect(await lineas.filter({ hasText: 'Contiene Lácteos' }).count()).toBe(1);
 });

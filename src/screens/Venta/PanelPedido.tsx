@@ -180,7 +180,7 @@ function Lineas(props: PropsDePanel) {
             activa={item.lineaId === activa}
             onActivar={activar}
             alergiaCliente={avisosAlergia
-              .find(({ producto }) => producto === item.producto.nombre)
+              .find(({ producto_id }) => producto_id === item.producto.id)
               ?.alergenos.join(', ')}
             descuentoPersonal={pedido.descuentoPersonal}
           />
