@@ -149,7 +149,7 @@ test('what changes while the tables are being read is not missed', async () => {
   await opcion('T5').waitFor({ state: 'detached' });
 });
 
-test('an allergy is warned of on the product that holds it, not on another of the same name', async () => {
+test('an allergy typed in other words warns on the product that holds it, and on no other of that name', async () => {
   for (const alergenos of [['lacteos'], []]) {
     crearProducto(local.db, { categoria_id: carta.bebidas.id, nombre: 'Batido', precio: 300, alergenos });
   }
@@ -160,7 +160,8 @@ test('an allergy is warned of on the product that holds it, not on another of th
   await tocar('Lucía');
   await batidos.last().click();
   await tocar('Alergias del cliente (opcional)');
-  await tocar('Lácteos');
+  await pagina.getByLabel('Otra alergia del cliente').fill('leche');
+  await tocar('Añadir');
   await tocar('Listo');
   const lineas = papel().getByRole('listitem');
   expect(await lineas.filter({ hasText: 'Batido' }).count()).toBe(2);

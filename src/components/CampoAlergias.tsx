@@ -1,9 +1,8 @@
 import { ChevronDown } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import { ALERGENOS, NOMBRE_ALERGENO, nombreAlergeno } from '../../comun/alergenos.ts';
+import { ALERGENOS, NOMBRE_ALERGENO, nombreAlergeno, normalizarAlergias } from '../../comun/alergenos.ts';
 import { clases } from '../utils/clases.ts';
 import { SIMBOLO_ALERGENO } from '../utils/ingredientes.ts';
-import { sinRepetidos } from '../utils/sinRepetidos.ts';
 import { Boton } from './Boton.tsx';
 import { Entrada } from './Campo.tsx';
 import estilos from './CampoAlergias.module.css';
@@ -50,8 +49,7 @@ function PanelDeAlergias({ valor, onChange, onCerrar }: PropsDeCampo & { onCerra
 
   function anadir(evento: FormEvent) {
     evento.preventDefault();
-    const nuevas = sinRepetidos([...valor, ...otra.split(/[,;]/)]);
-    if (nuevas.length > valor.length) onChange(nuevas);
+    onChange(normalizarAlergias([...valor, ...otra.split(/[,;]/)]));
     ponerOtra('');
   }
 
