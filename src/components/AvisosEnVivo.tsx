@@ -6,7 +6,7 @@ import { esModoTerminal } from '../utils/baseApi.ts';
 import { clases } from '../utils/clases.ts';
 import { conectarSocket } from '../utils/conectarSocket.ts';
 import estilos from './AvisosEnVivo.module.css';
-import { avisosDeEvento, EVENTOS_CON_AVISO } from './avisosDeEventos.ts';
+import { avisosDeEvento } from './avisosDeEventos.ts';
 import { Boton } from './Boton.tsx';
 
 /** The stack of notices over the screen, and the ears for the news that becomes one. */
@@ -14,17 +14,14 @@ export function AvisosEnVivo() {
   const lista = usarAlmacen(avisos);
   useEffect(() => {
     const socket = conectarSocket();
-    const oidos = EVENTOS_CON_AVISO.map((evento) => {
-      const oir = (datos: unknown) => {
-        for (const { tipo, texto, ms } of avisosDeEvento(evento, datos, esModoTerminal())) {
-          avisar(tipo, texto, ms);
-        }
-      };
-      socket.on(evento, oir);
-      return () => socket.off(evento, oir);
-    });
+    const oir = (evento: string, datos: unknown) => {
+      for (const { tipo, texto, ms } of avisosDeEvento(evento, datos, esModoTerminal())) {
+        avisar(tipo, texto, ms);
+      }
+    };
+    socket.onAny(oir);
     return () => {
-      for (const callar of oidos) callar();
+      socket.offAny(oir);
     };
   }, []);
   return (

@@ -1,12 +1,5 @@
 import { LoaderCircle, type LucideIcon } from 'lucide-react';
-import {
-  type ButtonHTMLAttributes,
-  type MouseEvent,
-  type ReactNode,
-  useEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type ButtonHTMLAttributes, type MouseEvent, type ReactNode, useState } from 'react';
 import { avisar } from '../utils/avisos.ts';
 import { clases } from '../utils/clases.ts';
 import { mensajeDeError } from '../utils/errores.ts';
@@ -34,19 +27,11 @@ export function Boton({
   icono: Icono,
   ocupado,
   pulsado,
-  disabled,
   className,
   children,
   ...resto
 }: PropsDeBoton) {
   const [enMarcha, ponerEnMarcha] = useState(false);
-  const montado = useRef(false);
-  useEffect(() => {
-    montado.current = true;
-    return () => {
-      montado.current = false;
-    };
-  }, []);
 
   async function pulsar(evento: MouseEvent<HTMLButtonElement>) {
     if (enMarcha) {
@@ -62,7 +47,7 @@ export function Boton({
       const mensaje = mensajeDeError(error);
       if (mensaje) avisar('error', mensaje);
     } finally {
-      if (montado.current) ponerEnMarcha(false);
+      ponerEnMarcha(false);
     }
   }
 
@@ -77,7 +62,6 @@ export function Boton({
         Boolean(Icono) && !children && estilos.soloIcono,
         className,
       )}
-      disabled={disabled}
       aria-disabled={enMarcha || undefined}
       aria-busy={(enMarcha && Boolean(ocupado)) || undefined}
       aria-pressed={pulsado}

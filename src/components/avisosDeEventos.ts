@@ -92,9 +92,7 @@ const REDACCIONES = {
   'gestion:agotados': agotados,
 };
 
-export const EVENTOS_CON_AVISO = Object.keys(REDACCIONES);
-
-/** The notices that an event gives: none, one or two. */
+/** The notices that an event gives: none for most, one or two. */
 export function avisosDeEvento(evento: string, datos: unknown, esTerminal = false): AvisoDeEvento[] {
   const redactar = REDACCIONES[evento as keyof typeof REDACCIONES] as Redaccion<unknown> | undefined;
   return redactar?.(datos, esTerminal) ?? [];
