@@ -18,7 +18,7 @@ interface PropsDeTesela {
   precioEnTexto?: boolean;
   foto: string | null;
   existencias: ReactNode;
-  tono?: 'bien' | 'mal' | undefined;
+  tono?: 'bien' | 'mal';
   disabled: boolean;
   ayuda: string;
   etiqueta?: string;
@@ -66,15 +66,13 @@ export function BotonProducto<P extends ProductoDeRejilla>({
   inventarioHabilitado,
 }: PropsDeBotonProducto<P>) {
   const seVende = sePuedeVender(producto, inventarioHabilitado);
-  const contado = cuentaExistencias(producto, inventarioHabilitado);
   return (
     <Tesela
       nombre={producto.nombre}
       precio={producto.precio_libre ? 'Precio libre' : formatoEuros(producto.precio)}
       precioEnTexto={Boolean(producto.precio_libre)}
       foto={producto.foto_path}
-      existencias={existenciasDe(producto, contado)}
-      tono={tonoDe(producto, contado)}
+      {...existenciasDe(producto, inventarioHabilitado)}
       disabled={!seVende}
       ayuda={seVende ? 'Añadir al pedido' : 'No disponible'}
       onClick={() => onAdd(producto)}
@@ -82,17 +80,14 @@ export function BotonProducto<P extends ProductoDeRejilla>({
   );
 }
 
-function existenciasDe({ disponible, stock_actual }: ProductoDeRejilla, contado: boolean): string {
-  if (contado) return (stock_actual ?? 0) > 0 ? `${stock_actual} uds.` : 'Agotado';
-  return disponible ? 'En stock' : 'Agotado';
-}
-
-function tonoDe(
-  { disponible, stock_actual }: ProductoDeRejilla,
-  contado: boolean,
-): 'bien' | 'mal' | undefined {
-  if (contado) return (stock_actual ?? 0) > 0 ? undefined : 'mal';
-  return disponible ? 'bien' : 'mal';
+function existenciasDe(
+  producto: ProductoDeRejilla,
+  inventarioHabilitado: boolean,
+): Pick<PropsDeTesela, 'existencias' | 'tono'> {
+  const contado = cuentaExistencias(producto, inventarioHabilitado);
+  const quedan = producto.stock_actual ?? 0;
+  if (contado ? quedan <= 0 : !producto.disponible) return { existencias: 'Agotado', tono: 'mal' };
+  return contado ? { existencias: `${quedan} uds.` } : { existencias: 'En stock', tono: 'bien' };
 }
 
 interface PropsDeBotonCarpeta<P> {

@@ -17,6 +17,7 @@ import {
   cuantasElegidas,
   type Elecciones,
   faltaEnPaso,
+  indiceDePaso,
   type Paso,
 } from '../utils/pasosCarrusel.ts';
 import type { EleccionDeMenu } from '../utils/pedidoEnCurso.ts';
@@ -26,7 +27,7 @@ import { PasoExtras } from './carrusel/PasoExtras.tsx';
 import { PasoGrupo, type PropsDePaso } from './carrusel/PasoGrupo.tsx';
 import { PasoIngredientes } from './carrusel/PasoIngredientes.tsx';
 import { PasoOpciones } from './carrusel/PasoOpciones.tsx';
-import { indiceDePaso, PasoResumen } from './carrusel/PasoResumen.tsx';
+import { PasoResumen } from './carrusel/PasoResumen.tsx';
 import { alFinal, Modal } from './Modal.tsx';
 
 interface PropsDeCarrusel {

@@ -1,9 +1,8 @@
-import { useEffect, useState } from 'react';
+import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
 import { cancelarSolicitud, responderSolicitud, usarSesion } from '../utils/almacenSesion.ts';
 import { clienteApi } from '../utils/clienteApi.ts';
 import { textosPin } from '../utils/textosPersonal.ts';
 import { usarAccion } from '../utils/usarAccion.ts';
-import { usarUltima } from '../utils/usarUltima.ts';
 import { Banda } from './Banda.tsx';
 import { Boton } from './Boton.tsx';
 import { Entrada } from './Campo.tsx';
@@ -31,7 +30,7 @@ function PedirPin({ tipo, mensaje }: { tipo: string; mensaje: string | null }) {
   const { titulo, ayuda } = textosPin(tipo);
   const completo = digitos.length === LARGO_PIN;
   const aceptar = () => responderSolicitud(digitos);
-  usarTeclasDeCifras((cambio) => ponerDigitos(cambio));
+  usarTeclasDeCifras(ponerDigitos);
   return (
     <Modal
       titulo={titulo}
@@ -55,16 +54,15 @@ function PedirPin({ tipo, mensaje }: { tipo: string; mensaje: string | null }) {
 }
 
 /** The physical keyboard types into the PIN too. */
-function usarTeclasDeCifras(alCambiar: (cambio: (digitos: string) => string) => void): void {
-  const ultima = usarUltima(alCambiar);
+function usarTeclasDeCifras(ponerDigitos: Dispatch<SetStateAction<string>>): void {
   useEffect(() => {
     const oir = ({ key }: KeyboardEvent) => {
-      if (/^\d$/.test(key)) ultima.current((digitos) => (digitos + key).slice(0, LARGO_PIN));
-      if (key === 'Backspace') ultima.current((digitos) => digitos.slice(0, -1));
+      if (/^\d$/.test(key)) ponerDigitos((digitos) => (digitos + key).slice(0, LARGO_PIN));
+      if (key === 'Backspace') ponerDigitos((digitos) => digitos.slice(0, -1));
     };
     document.addEventListener('keydown', oir, true);
     return () => document.removeEventListener('keydown', oir, true);
-  }, [ultima]);
+  }, [ponerDigitos]);
 }
 
 function ConfirmarPasswordDueno() {

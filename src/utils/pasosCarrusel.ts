@@ -178,10 +178,16 @@ function pasoPadre(grupos: readonly GrupoDeProducto[], grupo: GrupoDeProducto): 
     .findLast(({ nombre }) => clave(nombre) === clave(solo_si.grupo));
 }
 
-export function pasoRaiz(grupos: readonly GrupoDeProducto[], grupo: GrupoDeProducto): GrupoDeProducto {
+function pasoRaiz(grupos: readonly GrupoDeProducto[], grupo: GrupoDeProducto): GrupoDeProducto {
   const padre = pasoPadre(grupos, grupo);
   return padre ? pasoRaiz(grupos, padre) : grupo;
 }
+
+/** The index of the step that asks for a group or is that fixed step; -1 without one. */
+export const indiceDePaso = ({ grupos, pasos }: Carrusel, cual: GrupoDeProducto | PasoFijo): number =>
+  pasos.findIndex((paso) =>
+    typeof cual === 'string' ? paso.tipo === cual : paso.grupo === pasoRaiz(grupos, cual),
+  );
 
 /** The steps asked right under an option once it is chosen. */
 export const pasosHijos = (

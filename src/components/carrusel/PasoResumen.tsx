@@ -6,11 +6,10 @@ import type { GrupoDeProducto, PasoFijo } from '../../../comun/tipos/producto.ts
 import { extrasElegidos, sinPropios, sumarOpcion } from '../../utils/carrusel.ts';
 import { sinDeOpcionesElegidas } from '../../utils/ingredientes.ts';
 import {
-  type Carrusel,
   cuantasElegidas,
   type Elecciones,
+  indiceDePaso,
   opcionesElegidas,
-  pasoRaiz,
   suplementoConSigno,
 } from '../../utils/pasosCarrusel.ts';
 import { Boton } from '../Boton.tsx';
@@ -22,12 +21,6 @@ interface PropsDeResumen extends PropsDePaso {
   /** Goes to the step of that index and comes back here. */
   onCambiarPaso(indice: number): void;
 }
-
-/** The index of the step that holds a group or a fixed step; -1 without one. */
-export const indiceDePaso = ({ grupos, pasos }: Carrusel, cual: GrupoDeProducto | PasoFijo): number =>
-  pasos.findIndex((paso) =>
-    typeof cual === 'string' ? paso.tipo === cual : paso.grupo === pasoRaiz(grupos, cual),
-  );
 
 /** All that was chosen, each with the way back to its step. */
 export function PasoResumen({ onCambiarPaso, ...props }: PropsDeResumen) {
