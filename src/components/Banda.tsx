@@ -8,7 +8,7 @@ const ICONOS = { mal: CircleAlert, bien: CircleCheck, ojo: TriangleAlert };
 interface PropsDeBanda {
   tipo: keyof typeof ICONOS;
   /** A tap takes it away, and it says so. */
-  alCerrar?: (() => void) | undefined;
+  alCerrar?: () => void;
   /** Buttons at its end. */
   acciones?: ReactNode;
   className?: string;

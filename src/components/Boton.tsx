@@ -9,14 +9,14 @@ export interface PropsDeBoton extends Omit<ButtonHTMLAttributes<HTMLButtonElemen
   /** While the promise it gives is pending, the button is locked. */
   onClick?: (evento: MouseEvent<HTMLButtonElement>) => unknown;
   /** `lleno`: the way forward, one per view. `llano`: no edge. `quita`: takes something away. */
-  tono?: 'lleno' | 'llano' | 'quita' | undefined;
+  tono?: 'lleno' | 'llano' | 'quita';
   /** The size of a key: what is hit without looking. */
   tecla?: boolean;
-  icono?: LucideIcon | undefined;
+  icono?: LucideIcon;
   /** What it reads while its action runs: «Cobrando…». */
-  ocupado?: string | undefined;
+  ocupado?: string;
   /** Chosen or not, for a button that is switched. */
-  pulsado?: boolean | undefined;
+  pulsado?: boolean;
   children?: ReactNode;
 }
 

@@ -7,7 +7,7 @@ interface PropsDeCampo {
   rotulo: ReactNode;
   ayuda?: ReactNode;
   /** Why what was typed cannot be; it stays typed. */
-  error?: string | null | undefined;
+  error?: string | null;
   className?: string;
   children: ReactNode;
 }
@@ -31,7 +31,7 @@ export function Campo({ rotulo, ayuda, error, className, children }: PropsDeCamp
 }
 
 interface PropsDeEntrada extends InputHTMLAttributes<HTMLInputElement> {
-  error?: boolean | string | null | undefined;
+  error?: boolean | string | null;
   ref?: Ref<HTMLInputElement>;
 }
 
@@ -47,7 +47,7 @@ export function Entrada({ error, className, ...resto }: PropsDeEntrada) {
 }
 
 interface PropsDeTextoLargo extends TextareaHTMLAttributes<HTMLTextAreaElement> {
-  error?: boolean | string | null | undefined;
+  error?: boolean | string | null;
 }
 
 export function TextoLargo({ error, className, ...resto }: PropsDeTextoLargo) {

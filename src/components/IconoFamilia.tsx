@@ -4,7 +4,7 @@ import { iconosComida } from './iconosComida.tsx';
 interface PropsDeIcono {
   /** Of the family: it chooses the drawing unless `icono` does. */
   nombre: string;
-  icono?: string | undefined;
+  icono?: string;
   /** As drawn on a screen whose rem is 18 pixels; it grows with the screen. */
   tamano?: number;
 }

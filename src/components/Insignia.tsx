@@ -19,7 +19,7 @@ export type TonoDeInsignia =
 
 interface PropsDeInsignia {
   tono?: TonoDeInsignia;
-  icono?: LucideIcon | undefined;
+  icono?: LucideIcon;
   title?: string;
   className?: string;
   children?: ReactNode;

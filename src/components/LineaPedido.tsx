@@ -31,7 +31,7 @@ interface PropsDeLinea {
   onActivar(lineaId: string): void;
   acciones: AccionesDeLinea;
   /** Names of the declared allergens that the product holds. */
-  alergiaCliente?: string | undefined;
+  alergiaCliente?: string;
   descuentoPersonal?: boolean;
 }
 

@@ -18,9 +18,9 @@ import estilos from './Modal.module.css';
 export interface PropsDeModal {
   titulo: ReactNode;
   /** Escape, a tap outside and, with `conCerrar`, the × of the head. Without it the dialog cannot be closed. */
-  alCerrar?: (() => void) | undefined;
+  alCerrar?: () => void;
   /** Enter, where no button, form or text area takes it. */
-  alAceptar?: (() => void) | undefined;
+  alAceptar?: () => void;
   /** Deaf to all of them: something is on its way that must not be left alone. */
   ocupado?: boolean;
   conCerrar?: boolean;
@@ -36,9 +36,9 @@ export interface PropsDeModal {
   /** The rest of the foot: way back at the left; way forward at the right, with `alFinal` on it. */
   pie?: ReactNode;
   /** Names the dialog where the title alone would not. */
-  etiqueta?: string | undefined;
+  etiqueta?: string;
   rol?: 'dialog' | 'alertdialog';
-  className?: string | undefined;
+  className?: string;
   children?: ReactNode;
 }
 

@@ -3,7 +3,7 @@ import estilos from './ModalConsumoPersonal.module.css';
 
 interface PropsDeModal {
   /** Name of the line's product. */
-  producto?: string | undefined;
+  producto?: string;
   /** The order already has the staff discount. */
   conDescuento: boolean;
   ocupado?: boolean;

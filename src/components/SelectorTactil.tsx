@@ -26,7 +26,7 @@ export interface PropsDeSelector<V> {
   className?: string;
   rejilla?: boolean;
   disabled?: boolean;
-  claseLista?: string | undefined;
+  claseLista?: string;
   /** Pixels; 0 is the usual width. */
   anchoMinimo?: number;
   autoAbrir?: boolean;

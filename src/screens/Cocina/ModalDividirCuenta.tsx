@@ -11,7 +11,7 @@ import type { ParteDeCuenta } from '../../utils/api/pedidos.ts';
 import { clienteApi } from '../../utils/clienteApi.ts';
 import { haceTexto } from '../../utils/fechas.ts';
 import { cancelarPantalla, enviarCobroPantalla, enviarGraciasPantalla } from '../../utils/pantallaCliente.ts';
-import { preguntar } from '../../utils/preguntar.ts';
+import { type Pregunta, preguntar } from '../../utils/preguntar.ts';
 import { usarAccion } from '../../utils/usarAccion.ts';
 import { usarUltima } from '../../utils/usarUltima.ts';
 import { CobroConQr, type ParteConQr } from './CobroConQr.tsx';
@@ -193,37 +193,39 @@ function CobrosRealizados({ pedido, saldada, ocupado, ejecutar, onCambiado }: Pr
   const { cobros } = pedido;
   if (cobros.length === 0) return null;
 
-  async function deshacer(pregunta: string[], seguir: string, llamada: () => Promise<PedidoCompleto>) {
-    const [titulo = '', ...texto] = pregunta;
-    if (!(await preguntar({ titulo, texto: texto.join(' '), seguir }))) return;
-    await ejecutar(async () => onCambiado(await llamada()));
+  async function deshacer(pregunta: Pregunta, llamada: () => Promise<PedidoCompleto>) {
+    if (await preguntar(pregunta)) await ejecutar(async () => onCambiado(await llamada()));
   }
 
   const deshacerUno = ({ id, importe, origen }: CobroPedido) =>
     deshacer(
-      [
-        `¿Deshacer el cobro de ${formatoEuros(importe)}?`,
-        ...(saldada ? ['La cuenta se reabrirá y volverá a quedar pendiente.'] : []),
-        ...(origen === 'redsys'
-          ? [
-              'Fue un pago online con tarjeta: esto NO devuelve el dinero al cliente (la devolución se hace en el banco).',
-            ]
-          : []),
-      ],
-      'Deshacer',
+      {
+        titulo: `¿Deshacer el cobro de ${formatoEuros(importe)}?`,
+        texto: [
+          saldada && 'La cuenta se reabrirá y volverá a quedar pendiente.',
+          origen === 'redsys' &&
+            'Fue un pago online con tarjeta: esto NO devuelve el dinero al cliente (la devolución se hace en el banco).',
+        ]
+          .filter(Boolean)
+          .join(' '),
+        seguir: 'Deshacer',
+      },
       () => clienteApi.deshacerCobroParcial(pedido.id, id),
     );
 
   const anularTodos = () =>
     deshacer(
-      [
-        `¿Anular los ${cobros.length} cobros (${formatoEuros(pedido.cobrado)})?`,
-        ...(saldada ? ['La cuenta se reabrirá.'] : []),
-        ...(cobros.some(({ origen }) => origen === 'redsys')
-          ? ['Hay pagos online con tarjeta: esto NO devuelve ese dinero al cliente.']
-          : []),
-      ],
-      'Anular todos',
+      {
+        titulo: `¿Anular los ${cobros.length} cobros (${formatoEuros(pedido.cobrado)})?`,
+        texto: [
+          saldada && 'La cuenta se reabrirá.',
+          cobros.some(({ origen }) => origen === 'redsys') &&
+            'Hay pagos online con tarjeta: esto NO devuelve ese dinero al cliente.',
+        ]
+          .filter(Boolean)
+          .join(' '),
+        seguir: 'Anular todos',
+      },
       () => clienteApi.deshacerTodosLosCobros(pedido.id),
     );
 

@@ -185,13 +185,12 @@ function Lineas(props: PropsDePanel) {
             descuentoPersonal={pedido.descuentoPersonal}
           />
         ))}
-        {pedidoTieneLineas(pedido) &&
-          cargosAuto.map(({ id, concepto, importe }) => (
-            <li key={id} className={estilos.cargo}>
-              <span>{concepto}</span>
-              <b>{formatoEuros(importe)}</b>
-            </li>
-          ))}
+        {cargosAuto.map(({ id, concepto, importe }) => (
+          <li key={id} className={estilos.cargo}>
+            <span>{concepto}</span>
+            <b>{formatoEuros(importe)}</b>
+          </li>
+        ))}
         {pedido.extras.map(({ id, concepto, importe }) => (
           <li key={id} className={estilos.cargo}>
             <span>Extra: {concepto}</span>
