@@ -25,7 +25,7 @@ import { Boton } from './Boton.tsx';
 import { IndicadorOficina } from './IndicadorOficina.tsx';
 import { Marca } from './Marca.tsx';
 
-export const MENU_PANTALLAS: readonly { id: IdPantalla; etiqueta: string; icono: LucideIcon }[] = [
+const MENU_PANTALLAS: readonly { id: IdPantalla; etiqueta: string; icono: LucideIcon }[] = [
   { id: 'nuevo-pedido', etiqueta: 'Nuevo pedido', icono: SquarePlus },
   { id: 'pedidos', etiqueta: 'Pedidos', icono: ClipboardList },
   { id: 'mesas', etiqueta: 'Mesas', icono: LayoutGrid },

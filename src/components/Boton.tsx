@@ -5,7 +5,7 @@ import { clases } from '../utils/clases.ts';
 import { mensajeDeError } from '../utils/errores.ts';
 import estilos from './Boton.module.css';
 
-export interface PropsDeBoton extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick'> {
+interface PropsDeBoton extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'onClick'> {
   /** While the promise it gives is pending, the button is locked. */
   onClick?: (evento: MouseEvent<HTMLButtonElement>) => unknown;
   /** `lleno`: the way forward, one per view. `llano`: no edge. `quita`: takes something away. */

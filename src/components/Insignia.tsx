@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { clases } from '../utils/clases.ts';
 import estilos from './Insignia.module.css';
 
-export type TonoDeInsignia =
+type TonoDeInsignia =
   | 'bien'
   | 'mal'
   | 'ojo'

@@ -35,7 +35,7 @@ interface PropsDeLinea {
   descuentoPersonal?: boolean;
 }
 
-export const ETIQUETAS_INVITACION_LINEA: Readonly<Record<TipoInvitacion, string>> = {
+const ETIQUETAS_INVITACION_LINEA: Readonly<Record<TipoInvitacion, string>> = {
   invitacion: 'INVITACIÓN',
   consumo_personal: 'C. PERSONAL',
 };

@@ -15,7 +15,7 @@ import { CLASE_TECLADO } from '../utils/teclado.ts';
 import { Boton } from './Boton.tsx';
 import estilos from './Modal.module.css';
 
-export interface PropsDeModal {
+interface PropsDeModal {
   titulo: ReactNode;
   /** Escape, a tap outside and, with `conCerrar`, the × of the head. Without it the dialog cannot be closed. */
   alCerrar?: () => void;

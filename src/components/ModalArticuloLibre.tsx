@@ -14,7 +14,7 @@ interface PropsDeModal {
 const MILLON_DE_EUROS = 100_000_000;
 
 /** Cents from 0 to a million euros; null for anything else. */
-export const precioLibreDeTexto = (texto: string): number | null =>
+const precioLibreDeTexto = (texto: string): number | null =>
   centimosDeTexto(texto, { min: 0, max: MILLON_DE_EUROS });
 
 /** A free-price product: what it is and what it costs. */

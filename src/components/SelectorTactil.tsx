@@ -13,11 +13,11 @@ export interface OpcionDeSelector<V> {
   clase?: string;
 }
 
-export interface CabeceraDeSelector {
+interface CabeceraDeSelector {
   cabecera: string;
 }
 
-export interface PropsDeSelector<V> {
+interface PropsDeSelector<V> {
   /** Compared as text: 3 and "3" are the same choice. */
   value: unknown;
   onChange(valor: V): void;

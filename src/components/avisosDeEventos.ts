@@ -2,7 +2,7 @@
 import { formatoEuros } from '../../comun/dinero.ts';
 import type { TipoAviso } from '../utils/avisos.ts';
 
-export interface AvisoDeEvento {
+interface AvisoDeEvento {
   tipo: TipoAviso;
   texto: string;
   /** 0: until it is closed. */

@@ -10,7 +10,7 @@ interface Rectangulo {
   width: number;
 }
 
-export interface Sitio {
+interface Sitio {
   left: number;
   width: number;
   maxHeight: number;

@@ -35,7 +35,7 @@ export const lineasDePedido = ({ items }: PedidoEnCurso): LineaNueva[] => items.
 export const extrasDePedido = ({ extras }: PedidoEnCurso): CosteExtra[] =>
   extras.map(({ concepto, importe }) => ({ concepto, importe }));
 
-export interface DatosDeEnvio {
+interface DatosDeEnvio {
   avisador: number | null;
   camareroId: number | null;
   /** It is charged before anything of it prints. */

@@ -5,12 +5,12 @@ import { usarDatos } from '../../utils/usarDatos.ts';
 
 const CLAVE = 'tavol_camarero_activo';
 
-export function leerCamareroActivo(): number | null {
+function leerCamareroActivo(): number | null {
   const id = leerLocal<unknown>(CLAVE);
   return typeof id === 'number' ? id : null;
 }
 
-export const guardarCamareroActivo = (id: number | null): void => guardarLocal(CLAVE, id ?? undefined);
+const guardarCamareroActivo = (id: number | null): void => guardarLocal(CLAVE, id ?? undefined);
 
 export interface CamareroActivo {
   camareros: readonly Camarero[];
@@ -20,14 +20,12 @@ export interface CamareroActivo {
   elegir(id: number): void;
 }
 
-const NADIE: readonly Camarero[] = [];
-
 export function usarCamarero(): CamareroActivo {
   const [elegido, ponerElegido] = useState(leerCamareroActivo);
   const { datos } = usarDatos(async (api) => (await api.getCamareros()).camareros, {
     eventos: ['camarero:actualizado'],
   });
-  const camareros = datos ?? NADIE;
+  const camareros = datos ?? [];
   const camarero = camareros.find(({ id }) => id === elegido);
   if (datos && elegido !== null && !camarero) {
     guardarCamareroActivo(null);

@@ -13,7 +13,7 @@ interface DatosDeCarta {
 /** The menu as it was last read: a screen that comes back shows it at once. */
 let ultima: DatosDeCarta | undefined;
 
-export interface Carta {
+interface Carta {
   /** Only those with something to sell. */
   familias: FamiliaCompleta[];
   productos: readonly ProductoCompleto[];
