@@ -35,9 +35,9 @@ const { poner } = almacenPedido;
 export function DialogoDeVenta(props: PropsDeDialogo) {
   const { dialogo, pedido, onCerrar } = props;
   /** The answer ends the question. */
-  const con =
-    <D extends unknown[]>(responder: (...datos: D) => unknown) =>
-    (...datos: D) => {
+  const con: Con =
+    (responder) =>
+    (...datos) => {
       onCerrar();
       responder(...datos);
     };
