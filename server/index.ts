@@ -76,7 +76,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   app.use(sesionUsuario);
   app.use(crearIdempotencia(rehacerRespuesta));
   app.use(avisoDeCarta);
-  for (const [prefijo, ambito] of Object.entries(AMBITOS)) app.use(prefijo, avisoDeCambios(ambito));
+  for (const prefijo of Object.keys(AMBITOS)) app.use(prefijo, avisoDeCambios(prefijo));
   app.use(avisoDeStock());
   for (const [prefijo, router] of rutas) app.use(prefijo, router);
   app.get('/api/health', (_req, res) => {

@@ -26,13 +26,14 @@ const SIN_CAMBIOS = new Set(['/login', '/logout', '/elevar']);
 
 export const esEscritura = (metodo: string): boolean => !SOLO_LEEN.has(metodo);
 
-/** To be mounted at the prefix of that area. */
-export function avisoDeCambios(ambito: string): RequestHandler {
+/** To be mounted at that prefix. */
+export function avisoDeCambios(rutaBase: string): RequestHandler {
+  const ambito = AMBITOS[rutaBase];
   return (req, res, next) => {
-    if (esEscritura(req.method) && !(ambito === 'usuarios' && SIN_CAMBIOS.has(req.path))) {
+    if (ambito && esEscritura(req.method) && !(ambito === 'usuarios' && SIN_CAMBIOS.has(req.path))) {
       const equipo = equipoDeReq(req);
       res.on('finish', () => {
-        if (res.statusCode < 400) ioDe(req).emit('datos:cambio', { ambito, equipo });
+        if (res.statusCode < 400) ioDe(req)?.emit('datos:cambio', { ambito, equipo });
       });
     }
     next();

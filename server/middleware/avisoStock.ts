@@ -12,28 +12,32 @@ export function avisoDeStock(): RequestHandler {
   return (req, res, next) => {
     if (esEscritura(req.method) && VIGILADAS.test(req.path)) {
       const db = baseDe(req);
-      vista ??= firma(db);
+      vista ??= firmaONada(db);
       res.on('finish', () => {
-        const ahora = firma(db);
+        const ahora = firmaONada(db);
         if (ahora === null) return;
         const cambio = vista !== null && vista !== ahora;
         vista = ahora;
-        if (cambio) ioDe(req).emit('stock:cambio', { origen: 'venta' });
+        if (cambio) ioDe(req)?.emit('stock:cambio', { origen: 'venta' });
       });
     }
     next();
   };
 }
 
-/** Changes with any product's availability or stock and any supply's stock. Null if the base is closing, say. */
-function firma(db: Base): string | null {
+/** A text that changes with any product's availability or stock and with any supply's stock. */
+export function firma(db: Base): string {
+  const filas = db.sql.get<{ productos: string | null; insumos: string | null }>`SELECT
+    (SELECT group_concat(id || ':' || disponible || ':' || COALESCE(stock_actual, 'x'), ',' ORDER BY id)
+      FROM productos WHERE eliminado = 0) AS productos,
+    (SELECT group_concat(id || ':' || COALESCE(stock_actual, 'x'), ',' ORDER BY id) FROM insumos) AS insumos`;
+  return `${filas?.productos ?? ''}|${filas?.insumos ?? ''}`;
+}
+
+/** A notice never disturbs an answer: the base may be closing, for one. */
+function firmaONada(db: Base): string | null {
   try {
-    return JSON.stringify(
-      db.sql.get`SELECT
-        (SELECT group_concat(id || ':' || disponible || ':' || COALESCE(stock_actual, 'x'), ',' ORDER BY id)
-          FROM productos WHERE eliminado = 0) AS productos,
-        (SELECT group_concat(id || ':' || COALESCE(stock_actual, 'x'), ',' ORDER BY id) FROM insumos) AS insumos`,
-    );
+    return firma(db);
   } catch {
     return null;
   }
