@@ -2,7 +2,11 @@
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { alCambiarStockProducto, cantidadPedida, leerArticulo, ponerAgotado } from '../stock/stockService.ts';
+import {
+  alCambiarDisponibleProducto,
+  alCambiarStockProducto,
+  cantidadPedida,
+} from '../stock/stockService.ts';
 import { bandera, type Cuerpo } from './camposDeProducto.ts';
 import { leerProducto } from './productoCompleto.ts';
 import { reordenar } from './reordenar.ts';
@@ -10,9 +14,10 @@ import { reordenar } from './reordenar.ts';
 /** By hand wins over the automatic sold-out state; mirror products follow. */
 export function cambiarDisponible(db: Base, id: number, disponible: unknown): Producto {
   return transaccion(db, () => {
-    const articulo = leerArticulo(db, `p${id}`);
-    if (!articulo) throw fallo('no encontrado', 404);
-    ponerAgotado(db, articulo, !disponible, false);
+    const { changes } = db.sql
+      .run`UPDATE productos SET disponible = ${bandera(disponible)} WHERE id = ${id} AND eliminado = 0`;
+    if (!changes) throw fallo('no encontrado', 404);
+    alCambiarDisponibleProducto(db, id);
     return leerProducto(db, id) as Producto;
   });
 }

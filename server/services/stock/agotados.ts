@@ -32,6 +32,12 @@ export function ponerAgotado(db: Base, articulo: ArticuloStock, valor: boolean, 
   } else escribirArticulo(db, articulo, { agotado, agotado_auto });
 }
 
+/** The menu editor's switch, already written, wins over the automatic state. */
+export function alCambiarDisponibleProducto(db: Base, productoId: number): void {
+  const articulo = leerArticulo(db, `p${productoId}`);
+  if (articulo) ponerAgotado(db, articulo, articulo.agotado, false);
+}
+
 const fuenteDe = (db: Base, productoId: number): { id: number } | undefined =>
   db.sql.get<{ id: number }>`SELECT f.id FROM productos p
     JOIN productos f ON f.id = p.descuenta_de AND f.eliminado = 0 WHERE p.id = ${productoId}`;

@@ -92,6 +92,16 @@ export function escribirArticulo(
   );
 }
 
+/** Stores a quantity and nothing else: the caller has rounded it and registers the movement. */
+export function guardarStock(
+  db: Base,
+  articulo: ArticuloStock,
+  valor: number,
+  { recuento = false }: { recuento?: boolean } = {},
+): void {
+  escribirArticulo(db, articulo, { stock_actual: valor, ...(recuento && { recuento_at: ahoraIso() }) });
+}
+
 /** Instants of the stock: ISO 8601 with "Z" and no fraction, unlike the base's own clock. */
 export const ahoraIso = (): string => isoDeUtc(nowUtc());
 

@@ -8,6 +8,7 @@ import { evaluarAuto, ponerAgotado } from './agotados.ts';
 import {
   ahoraIso,
   escribirArticulo,
+  guardarStock,
   leerArticulo,
   leerUnidad,
   numeroValido,
@@ -97,7 +98,7 @@ function cambiarCantidad(db: Base, articulo: ArticuloStock, cambios: CambiosDeAr
   const nueva = esRecuento ? dada : redondear(antes + dada);
   const cantidad = esRecuento ? redondear(nueva - antes) : dada;
   const elegido = TIPOS_DE_AJUSTE.includes(cambios.tipo) ? (cambios.tipo as TipoMovimiento) : null;
-  escribirArticulo(db, articulo, { stock_actual: nueva, recuento_at: ahoraIso() });
+  guardarStock(db, articulo, nueva, { recuento: true });
   registrarMovimiento(db, {
     articulo: articulo.ref,
     tipo: esRecuento ? 'recuento' : (elegido ?? (cantidad > 0 ? 'entrada' : 'ajuste')),

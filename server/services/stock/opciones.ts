@@ -7,7 +7,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { leerDetalleGuardado } from '../catalogo/detalleGuardado.ts';
 import { ingredienteId, numeroDe } from '../catalogo/idsEstables.ts';
 import { articulosDeOpciones, NINGUNO, type OpcionConEnlace } from './articuloDeOpcion.ts';
-import { escribirArticulo, leerArticulo, leerUnidad, normalizarUnidad, redondear } from './articulos.ts';
+import { guardarStock, leerArticulo, leerUnidad, normalizarUnidad, redondear } from './articulos.ts';
 import { categoriaSugerida, clasificarOpcion } from './clasificacion.ts';
 import { registrarVenta } from './movimientos.ts';
 
@@ -47,7 +47,7 @@ export function ajustarPorVentaDeOpcion(db: Base, ref: string, delta: number): v
   const articulo = leerArticulo(db, ref);
   if (!articulo?.gestionar_stock || articulo.stock === null) return;
   if (normalizarUnidad(articulo.unidad_guardada) !== 'ud') return;
-  escribirArticulo(db, articulo, { stock_actual: redondear(articulo.stock + delta) });
+  guardarStock(db, articulo, redondear(articulo.stock + delta));
   registrarVenta(db, ref, delta);
 }
 
