@@ -31,5 +31,13 @@ test('waste leaves the stock, is worth what it cost, and can be undone', () => {
   expect(quedan()).toBe(10);
   expect(db.sql.all`SELECT id FROM mermas_eliminadas`).toEqual([{ id: merma.id }]);
   expect(() => eliminarMerma(db, merma.id)).toThrow('La merma no existe');
+
+  // Eight tenths taken off 0.8 leave nothing to sell, whatever the sums of fractions say.
+  db.sql.run`UPDATE productos SET stock_actual = 0.8 WHERE id = ${cola.id}`;
+  for (let i = 0; i < 8; i++) crearMerma(db, { producto_id: cola.id, cantidad: 0.1, motivo: 'Rotura' });
+  expect(db.sql.get`SELECT stock_actual, disponible FROM productos WHERE id = ${cola.id}`).toEqual({
+    stock_actual: 0,
+    disponible: 0,
+  });
   db.close();
 });

@@ -4,7 +4,7 @@ import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { alRegistrarMerma } from '../stock/stockService.ts';
+import { alRegistrarMerma, redondear } from '../stock/stockService.ts';
 
 export interface DatosDeMerma {
   producto_id?: unknown;
@@ -32,7 +32,7 @@ export function crearMerma(db: Base, datos: DatosDeMerma): Merma {
     if (concepto.length > 120) throw fallo('El concepto admite hasta 120 caracteres', 400);
     const conStock = producto?.stock_gestionado === 1;
     if (conStock) {
-      moverStock(db, producto.id, -cantidad);
+      moverStock(db, producto, -cantidad);
       alRegistrarMerma(db, producto.id, cantidad, motivo);
     }
     const valor = numeroDe(datos.valor);
@@ -50,10 +50,11 @@ export function eliminarMerma(db: Base, mermaId: number): Merma {
   return transaccion(db, () => {
     const merma = leerMerma(db, mermaId);
     if (!merma) throw fallo('La merma no existe', 404);
-    const { id, producto_id, cantidad, motivo } = merma;
-    if (merma.descontado_stock && producto_id) {
-      moverStock(db, producto_id, cantidad);
-      alRegistrarMerma(db, producto_id, cantidad, motivo, { deshacer: true });
+    const { id, cantidad, motivo } = merma;
+    const producto = merma.descontado_stock ? leerProducto(db, merma.producto_id) : null;
+    if (producto) {
+      moverStock(db, producto, cantidad);
+      alRegistrarMerma(db, producto.id, cantidad, motivo, { deshacer: true });
     }
     db.sql
       .run`INSERT OR REPLACE INTO mermas_eliminadas (id, datos_json) VALUES (${id}, ${JSON.stringify(merma)})`;
@@ -72,7 +73,7 @@ function leerProducto(db: Base, id: unknown): Producto | null {
   return producto;
 }
 
-const moverStock = (db: Base, productoId: number, unidades: number): unknown =>
+const moverStock = (db: Base, { id, stock_actual }: Producto, unidades: number): unknown =>
   db.sql.run`UPDATE productos
-    SET stock_actual = coalesce(stock_actual, 0) + ${unidades}, updated_at = datetime('now')
-    WHERE id = ${productoId}`;
+    SET stock_actual = ${redondear((stock_actual ?? 0) + unidades)}, updated_at = datetime('now')
+    WHERE id = ${id}`;
