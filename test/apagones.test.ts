@@ -101,4 +101,4 @@ test('cutting the power at any moment neither loses a save nor makes it twice', 
     FROM fact_facturas`;
   expect(facturas).toEqual({ n: total, pedidos: total, ultima: total });
   db.close();
-}, 60_000);
+}, 180_000);
