@@ -57,6 +57,8 @@ export const claveAlergeno = (texto: unknown): ClaveAlergeno | null =>
 /** A free text is its own name. */
 export const nombreAlergeno = (alergia: string): string => NOMBRE_ALERGENO[alergia] ?? alergia;
 
+export const nombresAlergenos = (alergias: readonly string[]): string[] => alergias.map(nombreAlergeno);
+
 /** The given keys, each once, in the official order. */
 export const ordenarAlergenos = (claves: Iterable<string>): ClaveAlergeno[] => {
   const presentes = new Set(claves);
@@ -82,4 +84,4 @@ export function normalizarAlergias(valor: unknown): string[] {
 
 /** As kitchens read them: «FRUTOS DE CÁSCARA, KIWI». */
 export const textoAlergias = (alergias: readonly string[]): string =>
-  alergias.map(nombreAlergeno).join(', ').toUpperCase();
+  nombresAlergenos(alergias).join(', ').toUpperCase();

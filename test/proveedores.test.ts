@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { validarIban } from '../server/services/stock/datosProveedor.ts';
-import { paraCaja } from '../server/services/stock/proveedoresService.ts';
+import { paraCaja, validarIban } from '../server/services/stock/proveedoresService.ts';
 import { abrirEnCadaPrueba, ana, local } from './escena.ts';
 
 abrirEnCadaPrueba();

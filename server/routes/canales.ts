@@ -1,10 +1,10 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { cartaDelCanal } from '../services/pedidos/canalesService.ts';
 import {
+  cartaDelCanal,
   crearCategoriaCumpleanos,
   guardarCanales,
   matrizCanales,
-} from '../services/pedidos/matrizCanales.ts';
+} from '../services/pedidos/canalesService.ts';
 
 export const canalesRouter = crearRouter();
 

@@ -3,7 +3,7 @@ import {
   CLAVES_ALERGENOS,
   type ClaveAlergeno,
   claveAlergeno,
-  nombreAlergeno,
+  nombresAlergenos,
   normalizarAlergias,
   ordenarAlergenos,
 } from '../../../comun/alergenos.ts';
@@ -36,6 +36,9 @@ export function guardarAlergenos(db: Base, productoId: number, alergenos: unknow
       SELECT ${productoId}, value FROM json_each(${lista(claves)})`;
   });
 }
+
+export const listarAlergenos = (db: Base, productoId: number): ClaveAlergeno[] =>
+  alergenosDeProductos(db, [productoId]).get(productoId) ?? [];
 
 /** One query for any list; a product without allergens is not in the map. */
 export function alergenosDeProductos(db: Base, ids: readonly number[]): Map<number, ClaveAlergeno[]> {
@@ -76,6 +79,6 @@ export function avisosAlergenos(
     const producto = nombres.get(id);
     const alergenos = (contenidos.get(id) ?? []).filter((alergeno) => declaradas.has(alergeno));
     if (producto === undefined || !alergenos.length) return [];
-    return [{ producto_id: id, producto, alergenos, alergenos_nombres: alergenos.map(nombreAlergeno) }];
+    return [{ producto_id: id, producto, alergenos, alergenos_nombres: nombresAlergenos(alergenos) }];
   });
 }

@@ -1,6 +1,6 @@
 // Sales channels: an article is available in one when both its family and itself allow it.
 import type { Request } from 'express';
-import { nombreAlergeno } from '../../../comun/alergenos.ts';
+import { nombresAlergenos } from '../../../comun/alergenos.ts';
 import { CATEGORIAS_DE_SISTEMA, PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
 import type { Canal, CartaDelCanal } from '../../../comun/tipos/canales.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
@@ -11,6 +11,8 @@ import { alergenosDeProductos } from '../catalogo/alergenosService.ts';
 import { extrasDeProductos } from '../catalogo/extrasService.ts';
 import { ingredientesDeProductos } from '../catalogo/ingredientesService.ts';
 import { columnaDeProducto } from './matrizCanales.ts';
+
+export { crearCategoriaCumpleanos, guardarCanales, matrizCanales } from './matrizCanales.ts';
 
 export const ETIQUETAS: Record<Canal, string> = {
   barra: 'la barra',
@@ -136,7 +138,7 @@ export function cartaDelCanal(db: Base, valor: unknown): CartaDelCanal {
         extras_disponibles: extras.get(producto.id) ?? [],
         titulos_pasos: leerTitulosPasos(producto.titulos_pasos),
         alergenos: alergenos.get(producto.id) ?? [],
-        alergenos_nombres: (alergenos.get(producto.id) ?? []).map(nombreAlergeno),
+        alergenos_nombres: nombresAlergenos(alergenos.get(producto.id) ?? []),
       })),
     })),
   };

@@ -12,6 +12,8 @@ import { fallo } from '../../utils/fallo.ts';
 import { limiteDiaUtc } from '../../utils/fechas.ts';
 import { limpiarCampos, validarNombre } from './datosProveedor.ts';
 
+export * from './datosProveedor.ts';
+
 /** `fin` is left out. */
 export interface Rango {
   inicio: string;
