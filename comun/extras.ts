@@ -3,6 +3,7 @@ import { eurosSinSimbolo } from './dinero.ts';
 import { clave } from './nombres.ts';
 import type { ParteExtra, ParteExtraLeida, TablaExtras } from './tipos/extras.ts';
 
+const NOMBRE_GRUPO_EXTRAS = 'ingredientes extra';
 /** Most units of one extra on a line, and of all its extras together. */
 export const MAX_VECES = 10;
 export const MAX_EXTRAS_LINEA = 30;
@@ -25,15 +26,17 @@ export const claveBase = (texto: unknown): string =>
 export const esPasoDeExtras = (nombre: unknown): boolean => /\bextras?\b/.test(clave(nombre));
 
 /** True for the step that holds a product's own list of extras. */
-export const esGrupoExtras = (nombre: unknown): boolean => clave(nombre) === 'ingredientes extra';
+export const esGrupoExtras = (nombre: unknown): boolean => clave(nombre) === NOMBRE_GRUPO_EXTRAS;
 
 export const esProductoGrande = (nombre: unknown): boolean => /\( ?grande ?\)/.test(clave(nombre));
 
-/** Cents, or null when there is no extra of that ingredient. */
-export type TarifaDeIngredientes = (ingrediente: string, grande: boolean) => number | null;
-
-/** A family's prices, ready for many questions. An ingredient's own row beats every default. */
-export function tarifaDeIngredientes(tabla: TablaExtras): TarifaDeIngredientes {
+/**
+ * A family's prices, ready for many questions: cents, or null when there is no extra of that ingredient. Its own
+ * row beats every default.
+ */
+export function precioExtraDeIngrediente(
+  tabla: TablaExtras,
+): (ingrediente: string, grande: boolean) => number | null {
   const filas = new Map(tabla.precios.toReversed().map((fila) => [clave(fila.ingrediente), fila]));
   return (ingrediente, grande) => {
     const fila = filas.get(clave(ingrediente));

@@ -32,7 +32,7 @@ export interface ZonaConMesas extends Zona {
 }
 
 /** The zones that have tables, with their codes; `leer` gives the stored count of a zone's key. */
-export const zonasConMesas = (leer: (clave: string) => unknown): ZonaConMesas[] =>
+export const zonasDeConfig = (leer: (clave: string) => unknown): ZonaConMesas[] =>
   ZONAS.map((zona) => {
     const cantidad = leerCantidad(leer(zona.clave)) ?? zona.defecto;
     return {

@@ -3,6 +3,8 @@ import { colapsar } from './nombres.ts';
 import type { PasoFijo, TitulosPasos } from './tipos/producto.ts';
 
 export const CLAVES: readonly PasoFijo[] = ['ingredientes', 'extras', 'opciones'];
+/** What a product's value may carry. */
+export const CLAVES_ADMITIDAS: readonly string[] = [...CLAVES, 'orden'];
 export const MAX_TITULO = 40;
 const MAX_MARCAS = 60;
 

@@ -34,8 +34,8 @@ export const TIPOS_INVITACION = ['invitacion', 'consumo_personal'] as const;
 export type TipoInvitacion = (typeof TIPOS_INVITACION)[number];
 
 export type EstadoPago = 'pendiente' | 'pagado' | 'fallido';
-export const METODOS_PAGO = ['efectivo', 'tarjeta'] as const;
-export type MetodoPago = (typeof METODOS_PAGO)[number];
+export const METODOS = ['efectivo', 'tarjeta'] as const;
+export type MetodoPago = (typeof METODOS)[number];
 export type EstadoEnvio = 'pendiente' | 'enviado' | 'error';
 
 /** The order's own row. */

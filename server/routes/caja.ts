@@ -41,15 +41,15 @@ export const cajaRouter = crearRouter();
 
 const cajaPropia = (req: Request): string => cajaDe(baseDe(req), equipoDeReq(req));
 
-function cajaPedida(req: Request, siNinguna?: string): string {
+function cajaDePeticion(req: Request, siNinguna?: string): string {
   const { caja } = req.query;
   if (!caja) return siNinguna ?? cajaPropia(req);
   return caja === TODAS ? TODAS : cajaElegida(baseDe(req), caja);
 }
 
 /** For what is of one till only: every till stands for the device's own. */
-const unaCajaPedida = (req: Request): string =>
-  req.query.caja === TODAS ? cajaPropia(req) : cajaPedida(req);
+const unaCajaDePeticion = (req: Request): string =>
+  req.query.caja === TODAS ? cajaPropia(req) : cajaDePeticion(req);
 
 function exigirUnaCaja(caja: unknown, mensaje = 'Elige una caja concreta'): void {
   if (caja === TODAS) throw fallo(mensaje, 400);
@@ -72,31 +72,36 @@ cajaRouter.get('/pagos-pendientes', (req, res) => {
 });
 
 cajaRouter.get('/pendiente', (req, res) => {
-  res.json(obtenerPendiente(baseDe(req), unaCajaPedida(req)));
+  res.json(obtenerPendiente(baseDe(req), unaCajaDePeticion(req)));
 });
 
 cajaRouter.get('/', (req, res) => {
   const { desde, hasta } = req.query;
-  res.json(listarCierres(baseDe(req), { desde, hasta, caja: cajaPedida(req, TODAS) }));
+  res.json(listarCierres(baseDe(req), { desde, hasta, caja: cajaDePeticion(req, TODAS) }));
 });
 
 cajaRouter.get('/dia', (req, res) => {
-  res.json(obtenerDia(baseDe(req), req.query.fecha, unaCajaPedida(req)));
+  res.json(obtenerDia(baseDe(req), req.query.fecha, unaCajaDePeticion(req)));
 });
 
 cajaRouter.get('/movimientos', (req, res) => {
   const { desde, hasta, tipo } = req.query;
-  res.json(movimientosEntre(baseDe(req), { desde, hasta, tipo, caja: cajaPedida(req) }));
+  res.json(movimientosEntre(baseDe(req), { desde, hasta, tipo, caja: cajaDePeticion(req) }));
 });
 
 cajaRouter.get('/invitaciones', (req, res) => {
   const { desde, hasta } = req.query;
-  res.json(invitacionesEntre(baseDe(req), { desde, hasta, caja: cajaPedida(req) }));
+  res.json(invitacionesEntre(baseDe(req), { desde, hasta, caja: cajaDePeticion(req) }));
 });
 
 cajaRouter.get('/cierres.csv', (req, res) => {
   const { desde, hasta } = req.query;
-  const cierres = listarCierres(baseDe(req), { limite: 1000, desde, hasta, caja: cajaPedida(req, TODAS) });
+  const cierres = listarCierres(baseDe(req), {
+    limite: 1000,
+    desde,
+    hasta,
+    caja: cajaDePeticion(req, TODAS),
+  });
   res
     .set('Content-Disposition', `attachment; filename="${nombreDelCsv(desde, hasta)}"`)
     .type('text/csv; charset=utf-8')

@@ -1,6 +1,6 @@
 // Printing an order by hand, releasing what waits to be printed, and its notices.
 import type { RequestHandler } from 'express';
-import { METODOS_PAGO } from '../../comun/tipos/pedido.ts';
+import { METODOS } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import {
   imprimirAlCerrar,
@@ -20,7 +20,7 @@ const liberar =
   (req, res) => {
     const [db, io, puerto] = [baseDe(req), ioDe(req), puertoDe(req)];
     const { id } = pedidoDe(req);
-    const pagoPrevisto = METODOS_PAGO.find((conocido) => conocido === req.body?.pago_previsto) ?? null;
+    const pagoPrevisto = METODOS.find((conocido) => conocido === req.body?.pago_previsto) ?? null;
     const { pedido, anunciado, impresion } = liberarPedido(db, io, id, { pagoPrevisto, cerrar, puerto });
     if (anunciado) res.json(pedido);
     else responderPedido(req, res, pedido);

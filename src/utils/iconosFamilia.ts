@@ -84,9 +84,12 @@ const coincideRegla = (palabras: readonly string[], { prefijos, palabras: exacta
     (palabra) => prefijos.some((prefijo) => palabra.startsWith(prefijo)) || exactas?.includes(palabra),
   );
 
+const palabrasDeNombre = (nombre: string | null | undefined): string[] =>
+  lista(clave(nombre).replace(/[^a-z0-9]+/g, ' '));
+
 /** Every icon, the most fitting first. */
 function iconosCandidatos(nombre: string | null | undefined): string[] {
-  const palabras = lista(clave(nombre).replace(/[^a-z0-9]+/g, ' '));
+  const palabras = palabrasDeNombre(nombre);
   const familia = REGLAS_ICONO_FAMILIA.find((una) => coincideRegla(palabras, una));
   const afinadas = REGLAS_ICONO_PRODUCTO.filter(
     (una) =>

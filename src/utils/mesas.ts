@@ -1,6 +1,6 @@
 // Which tables there are, and which ones an open order holds.
 import { useMemo } from 'react';
-import { normalizarMesa, type ZonaConMesas, zonasConMesas } from '../../comun/mesas.ts';
+import { normalizarMesa, type ZonaConMesas, zonasDeConfig } from '../../comun/mesas.ts';
 import type { EstadoPedido, PedidoListado } from '../../comun/tipos/pedido.ts';
 import { usarAjustes } from './ajustes.ts';
 import { usarDatos } from './usarDatos.ts';
@@ -19,7 +19,7 @@ export const ocupaMesa = ({ tipo, estado, origen, cocina_retenida }: PedidoDeMes
 
 export function usarZonasMesas(): ZonaConMesas[] {
   const ajustes = usarAjustes();
-  return useMemo(() => zonasConMesas((clave) => ajustes[clave]), [ajustes]);
+  return useMemo(() => zonasDeConfig((clave) => ajustes[clave]), [ajustes]);
 }
 
 /** The open table orders, kept current. */

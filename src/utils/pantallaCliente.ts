@@ -60,7 +60,8 @@ let ultima: string | undefined;
 /** A server without customer displays is not told any more. */
 let falta = false;
 
-const activa = (): boolean => !falta && canalActual() !== 'kiosco';
+const fueraDeKiosco = (): boolean => canalActual() !== 'kiosco';
+const activa = (): boolean => !falta && fueraDeKiosco();
 
 export function enviarVentaPantalla(venta: VentaPantalla): void {
   if (!activa()) return;

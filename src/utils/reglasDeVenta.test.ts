@@ -1,6 +1,6 @@
 // Small rules of the sale screen, one table each.
 import { expect, test } from 'vitest';
-import { zonasConMesas } from '../../comun/mesas.ts';
+import { zonasDeConfig } from '../../comun/mesas.ts';
 import { producto } from '../../test/productoSuelto.ts';
 import { avisadorObligatorio } from './avisadores.ts';
 import { agruparEnCarpetas, esCarpeta, resumenCarpeta } from './carpetasProductos.ts';
@@ -82,7 +82,7 @@ test('taken tables are not on offer, but for the order that holds them', () => {
     created_at: `2026-12-26 10:00:0${id}`,
     ...cambio,
   });
-  const zonas = zonasConMesas((clave) => (clave === 'mesas_terraza' ? '3' : '0'));
+  const zonas = zonasDeConfig((clave) => (clave === 'mesas_terraza' ? '3' : '0'));
   const abiertos = [
     pedido(1, 't 2'),
     pedido(2, '12'),

@@ -4,7 +4,7 @@ import {
   type CobroPedido,
   type EstadoPedido,
   type LineaCobrada,
-  METODOS_PAGO,
+  METODOS,
   type MetodoPago,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
@@ -48,7 +48,7 @@ export function registrarCobro(db: Base, pedidoId: number, datos: DatosDeCobro):
   const masterPagoId = datos.masterPagoId?.toString() ?? null;
   return transaccion(db, () => {
     const pedido = pedidoCobrable(db, pedidoId);
-    const metodo = METODOS_PAGO.find((conocido) => conocido === datos.metodo);
+    const metodo = METODOS.find((conocido) => conocido === datos.metodo);
     if (!metodo) throw fallo('La forma de pago debe ser efectivo o tarjeta', 400);
     const { pendiente } = estadoCuenta(db, pedido);
     const anterior = cobroYaAnotado(db, pagoId, masterPagoId);

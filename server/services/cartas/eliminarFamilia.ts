@@ -8,7 +8,7 @@ import { eliminarCategoria, eliminarProducto } from '../catalogo/eliminacionServ
 import { copiarBase, podarCopias } from './copiasDeBase.ts';
 import { CARTAS, type CartaDeCanal, COLUMNAS_CARTA, normalizarCartaCanal } from './menusDeCanal.ts';
 
-const PREFIJO_COPIA = 'pos.db.antes-de-borrar-categoria-';
+const PREFIJO_COPIA_CATEGORIA = 'pos.db.antes-de-borrar-categoria-';
 
 export interface FamiliaEliminada {
   /** Products removed, or marked because orders name them. */
@@ -32,8 +32,8 @@ export async function eliminarFamiliaConProductos(
   if (esCategoriaDeSistema(familia.nombre)) {
     throw fallo('Esa categoría es del sistema y no se puede eliminar.', 409);
   }
-  const copia = productosVivos(db, categoriaId).length ? await copiarBase(db, PREFIJO_COPIA) : null;
-  podarCopias(db, PREFIJO_COPIA);
+  const copia = productosVivos(db, categoriaId).length ? await copiarBase(db, PREFIJO_COPIA_CATEGORIA) : null;
+  podarCopias(db, PREFIJO_COPIA_CATEGORIA);
   return transaccion(db, () => {
     // Read again: the menu may have changed while the copy was written.
     const actual = familiaViva(db, categoriaId);

@@ -12,6 +12,10 @@ export type ExtrasDeUnaFamilia = Pick<FamiliaCompleta, 'extras' | 'extras_ingred
 const esObjeto = (valor: unknown): valor is Record<string, unknown> =>
   typeof valor === 'object' && valor !== null && !Array.isArray(valor);
 
+/** The empty table for a family that does not exist. */
+export const leerTablaExtras = (db: Base, familiaId: number): TablaExtras =>
+  extrasDeFamilias(db, [familiaId]).get(familiaId)?.extras_ingredientes ?? normalizarTablaExtras(null);
+
 /** By family, with the same few queries whatever their number. */
 export function extrasDeFamilias(db: Base, familiaIds: readonly number[]): Map<number, ExtrasDeUnaFamilia> {
   const ids = lista(familiaIds);

@@ -5,7 +5,7 @@ import {
   esProductoGrande,
   MAX_EXTRAS_LINEA,
   MAX_VECES,
-  tarifaDeIngredientes,
+  precioExtraDeIngrediente,
 } from '../../../comun/extras.ts';
 import { clave, limpiarIngrediente } from '../../../comun/nombres.ts';
 import type { ExtraDeFamilia, ExtraOfrecido, ParteExtra } from '../../../comun/tipos/extras.ts';
@@ -40,7 +40,7 @@ export function extrasDeProductos(db: Base, productoIds: readonly number[]): Map
   const familias = new Map(
     [...deFamilias].map(([id, { extras, extras_ingredientes }]) => [
       id,
-      { explicitos: conBase(extras), tarifa: tarifaDeIngredientes(extras_ingredientes) },
+      { explicitos: conBase(extras), precioExtra: precioExtraDeIngrediente(extras_ingredientes) },
     ]),
   );
   const ingredientes = ingredientesDeProductos(
@@ -58,7 +58,7 @@ export function extrasDeProductos(db: Base, productoIds: readonly number[]): Map
       const ofrecidos = new Map<string, ExtraOfrecido>();
       for (const texto of ingredientes.get(id) ?? []) {
         const suplemento =
-          familia?.tarifa(texto, grande) ??
+          familia?.precioExtra(texto, grande) ??
           explicitos.find(({ base }) => base === clave(texto))?.extra.suplemento;
         if (suplemento !== undefined) ofrecidos.set(clave(texto), { texto, suplemento, ingrediente: true });
       }

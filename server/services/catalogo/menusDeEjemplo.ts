@@ -3,6 +3,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { asegurarFamilia } from './asegurarFamilia.ts';
 import { guardarGrupos } from './gruposService.ts';
 
+const NOMBRE_CATEGORIA_MENUS = 'Menús';
 const DESCRIPCION = 'Menú de ejemplo: edítalo o elimínalo a tu gusto.';
 
 type Opcion = string | [texto: string, suplemento: number];
@@ -76,7 +77,7 @@ const MENUS_DE_EJEMPLO: readonly { nombre: string; precio: number; pasos: PasoDe
 /** Leaves alone every menu whose name some product already has. */
 export function crearMenusDeEjemplo(db: Base): { creados: string[]; yaExistian: string[] } {
   return transaccion(db, () => {
-    const { id: familia } = asegurarFamilia(db, 'Menús');
+    const { id: familia } = asegurarFamilia(db, NOMBRE_CATEGORIA_MENUS);
     const creados: string[] = [];
     const yaExistian: string[] = [];
     for (const { nombre, precio, pasos } of MENUS_DE_EJEMPLO) {

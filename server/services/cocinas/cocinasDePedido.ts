@@ -33,10 +33,8 @@ export function adjuntarCocinas(
   for (const pedido of pedidos) {
     const { tipo, items } = pedido;
     for (const linea of items) {
-      if (esDeVoz(linea)) {
-        candidatas ??= productosConCocina(db);
-        linea.cocina = cocinaNombrada(linea, candidatas);
-      } else linea.cocina = linea.producto_cocina;
+      if (esDeVoz(linea)) candidatas ??= productosConCocina(db);
+      linea.cocina = cocinaDeItem(linea, candidatas);
     }
     const cocinas = new Set(items.flatMap((linea) => (esInterna(linea) ? [] : (linea.cocina ?? []))));
     const sueltas = tipo === 'mesa' ? [] : items.filter(sePresta);
@@ -60,9 +58,10 @@ const sePresta = (linea: LineaDeComanda): boolean =>
 const esDeVoz = ({ producto_cocina, producto_nombre }: DatosDeProducto): boolean =>
   producto_cocina === null && producto_nombre === NOMBRE_PRODUCTO_VOZ;
 
-/** The free text of a phone order goes to the kitchen of the first dish it names. */
-function cocinaNombrada({ notas }: LineaConCocina, candidatas: readonly CandidataDeVoz[]): number | null {
-  const texto = clave(notas);
+/** The line's own kitchen. The free text of a phone order goes to the kitchen of the first dish it names. */
+function cocinaDeItem(linea: LineaConCocina, candidatas: readonly CandidataDeVoz[] = []): number | null {
+  if (!esDeVoz(linea)) return linea.producto_cocina;
+  const texto = clave(linea.notas);
   return candidatas.find(({ norm }) => texto.includes(norm))?.cocina ?? null;
 }
 

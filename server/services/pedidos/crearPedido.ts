@@ -1,7 +1,7 @@
 import { PORCENTAJE_CONSUMO } from '../../../comun/consumoPersonal.ts';
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import {
-  METODOS_PAGO,
+  METODOS,
   type MetodoPago,
   type OrigenPedido,
   type PedidoCompleto,
@@ -153,7 +153,7 @@ const nombreDeCuenta = (valor: unknown): string | null =>
   textoOpcional(valor, 'evento_nombre')?.trim().slice(0, 80) || null;
 
 const metodoPrevisto = (valor: unknown): MetodoPago | null =>
-  METODOS_PAGO.find((conocido) => conocido === valor) ?? null;
+  METODOS.find((conocido) => conocido === valor) ?? null;
 
 const seRetiene = (origen: OrigenPedido): boolean => origen !== 'retell' && origen !== 'web';
 

@@ -7,6 +7,8 @@ import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { asegurarFamilia } from '../catalogo/asegurarFamilia.ts';
 
+const NOMBRE_CATEGORIA_CUMPLEANOS = 'Cumpleaños';
+
 type ColumnaDeProducto = 'visible_web' | `canal_${Exclude<Canal, 'web'>}`;
 
 export const columnaDeProducto = (canal: Canal): ColumnaDeProducto =>
@@ -80,7 +82,7 @@ function escribirFlag(db: Base, tabla: string, columna: string, canal: Canal, en
 /** A family that only the bar sells from; pressing the button again closes whatever was opened since. */
 export function crearCategoriaCumpleanos(db: Base): MatrizCanales & { id: number; creada: boolean } {
   return transaccion(db, () => {
-    const { id, creada } = asegurarFamilia(db, 'Cumpleaños');
+    const { id, creada } = asegurarFamilia(db, NOMBRE_CATEGORIA_CUMPLEANOS);
     db.sql.run`UPDATE categorias SET canal_barra = 1, canal_kiosco = 0, canal_web = 0, canal_telefono = 0,
       canal_domicilio = 0, updated_at = datetime('now') WHERE id = ${id}`;
     return { id, creada, ...matrizCanales(db) };

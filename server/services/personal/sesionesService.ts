@@ -64,7 +64,13 @@ export async function iniciarSesion(
 
 /** The active user whose PIN this is. Log-in and clock-in share the count of failures. */
 export function identificar(db: Base, id: number, pin: unknown, ahora: number): Promise<FilaUsuario> {
-  return comprobarSecreto(db, () => obtenerActivo(db, id), PIN, validarPin(pin) ? String(pin) : null, ahora);
+  return comprobarConBloqueo(
+    db,
+    () => obtenerActivo(db, id),
+    PIN,
+    validarPin(pin) ? String(pin) : null,
+    ahora,
+  );
 }
 
 export function resolverSesion(db: Base, token: unknown, ahora = Date.now()): Sesion | null {
@@ -100,7 +106,7 @@ export async function elevar(
   if (!sesion) throw fallo('Sesión no válida', 401, 'SESION_REQUERIDA');
   if (sesion.usuario.rol !== 'dueno') throw fallo('Solo el dueño puede hacer esto', 403, 'PERMISO_DENEGADO');
   const dado = typeof password === 'string' ? password : null;
-  await comprobarSecreto(db, () => obtener(db, sesion.usuario.id), PASSWORD, dado, ahora);
+  await comprobarConBloqueo(db, () => obtener(db, sesion.usuario.id), PASSWORD, dado, ahora);
   const elevada_hasta = ahora + ELEVACION_MS;
   db.sql.run`UPDATE sesiones_usuario SET elevada_hasta = ${elevada_hasta} WHERE id = ${sesion.id}`;
   return { elevada_hasta };
@@ -116,7 +122,7 @@ function obtenerActivo(db: Base, id: number): FilaUsuario {
  * The derivation leaves the event loop, so the user is read again after it: failures of other requests
  * count, and a secret changed meanwhile no longer opens anything. `dado` null: not even well formed.
  */
-async function comprobarSecreto(
+async function comprobarConBloqueo(
   db: Base,
   leer: () => FilaUsuario,
   { nombreSecreto, columnaHash, columnaFallos, columnaBloqueo }: Secreto,
