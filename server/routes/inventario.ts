@@ -1,4 +1,5 @@
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
+import { transaccion } from '../db/sqlite.ts';
 import { marcarCartaCambiada } from '../middleware/cartaCambiada.ts';
 import { cambiarSinGestion, estaSinGestion } from '../services/stock/sinInventarioService.ts';
 import {
@@ -46,15 +47,20 @@ inventarioRouter.get('/opciones-sin-articulo', (req, res) => {
   res.json(opcionesSinArticulo(baseDe(req)));
 });
 
+// In both writes the outermost transaction returns the whole answer: a retry after a crash gets the same one.
+
 inventarioRouter.post('/articulos', (req, res) => {
   const { nombres, nombre, unidad } = req.body ?? {};
   const pedidos: unknown[] = Array.isArray(nombres) ? nombres : nombre ? [nombre] : [];
-  res.status(201).json(crearArticulos(baseDe(req), pedidos, unidad));
+  const db = baseDe(req);
+  res.status(201).json(transaccion(db, () => ({ articulos: crearArticulos(db, pedidos, { unidad }) })));
 });
 
 inventarioRouter.post('/opciones-articulo', (req, res) => {
   const { nombres, articulo } = req.body ?? {};
   const ref: unknown = articulo || null;
   if (ref !== null && typeof ref !== 'string') throw fallo('articulo debe ser un texto', 400);
-  res.json(vincularOpciones(baseDe(req), Array.isArray(nombres) ? nombres : [], ref));
+  const db = baseDe(req);
+  const pedidos: unknown[] = Array.isArray(nombres) ? nombres : [];
+  res.json(transaccion(db, () => ({ opciones: vincularOpciones(db, pedidos, ref) })));
 });

@@ -53,7 +53,7 @@ export function articulosDeOpciones(db: Base, opciones: readonly OpcionConEnlace
 
 function refCanonica(ref: string | null): string | null {
   const partes = partirRef(ref);
-  return partes && `${partes.letra}${partes.id}`;
+  return partes && `${partes.tipo}${partes.id}`;
 }
 
 /** Existing articles → whether they are sold out. */

@@ -39,18 +39,18 @@ export const SELECCION: Record<LetraDeArticulo, string> = {
 const TIPO = { i: 'ingrediente', s: 'insumo', p: 'producto' } as const;
 const CATEGORIA = { i: 'ingrediente', s: 'inventario', p: 'producto' } as const;
 
-export function partirRef(ref: unknown): { letra: LetraDeArticulo; id: number } | null {
+export function partirRef(ref: unknown): { tipo: LetraDeArticulo; id: number } | null {
   const leida = /^([isp])(\d{1,12})$/.exec(String(ref ?? '').trim());
-  return leida && { letra: leida[1] as LetraDeArticulo, id: Number(leida[2]) };
+  return leida && { tipo: leida[1] as LetraDeArticulo, id: Number(leida[2]) };
 }
 
 export function leerArticulo(db: Base, ref: unknown): ArticuloStock | null {
   const partes = partirRef(ref);
   if (!partes) return null;
-  const { letra, id } = partes;
-  const vivo = letra === 'p' ? 'AND eliminado = 0' : '';
-  const fila = db.prepare(`${SELECCION[letra]} WHERE id = ? ${vivo}`).get(id);
-  return fila ? articuloDe(letra, fila as unknown as FilaDeArticulo) : null;
+  const { tipo, id } = partes;
+  const vivo = tipo === 'p' ? 'AND eliminado = 0' : '';
+  const fila = db.prepare(`${SELECCION[tipo]} WHERE id = ? ${vivo}`).get(id);
+  return fila ? articuloDe(tipo, fila as unknown as FilaDeArticulo) : null;
 }
 
 export const articuloDe = (letra: LetraDeArticulo, fila: FilaDeArticulo): ArticuloStock => ({
@@ -71,21 +71,15 @@ export const articuloDe = (letra: LetraDeArticulo, fila: FilaDeArticulo): Articu
   nivel_at: fila.nivel_at || null,
 });
 
-const TABLA: Record<ArticuloStock['tipo'], string> = {
-  ingrediente: 'ingredientes',
-  insumo: 'insumos',
-  producto: 'productos',
-};
+const TABLA: Record<LetraDeArticulo, string> = { i: 'ingredientes', s: 'insumos', p: 'productos' };
 
 /** Writes columns of the article's own row, by the names that its table gives them, and nothing else. */
-export function escribirArticulo(
-  db: Base,
-  { tipo, id }: ArticuloStock,
-  cambios: Record<string, Valor>,
-): void {
+export function escribirArticulo(db: Base, ref: unknown, cambios: Record<string, Valor>): void {
+  const partes = partirRef(ref);
   const columnas = Object.keys(cambios).map((columna) => `${columna} = ?`);
-  if (!columnas.length) return;
-  if (tipo === 'producto') columnas.push("updated_at = datetime('now')");
+  if (!partes || !columnas.length) return;
+  const { tipo, id } = partes;
+  if (tipo === 'p') columnas.push("updated_at = datetime('now')");
   db.prepare(`UPDATE ${TABLA[tipo]} SET ${columnas.join(', ')} WHERE id = ?`).run(
     ...Object.values(cambios),
     id,
@@ -95,11 +89,11 @@ export function escribirArticulo(
 /** Stores a quantity and nothing else: the caller has rounded it and registers the movement. */
 export function guardarStock(
   db: Base,
-  articulo: ArticuloStock,
+  ref: unknown,
   valor: number,
   { recuento = false }: { recuento?: boolean } = {},
 ): void {
-  escribirArticulo(db, articulo, { stock_actual: valor, ...(recuento && { recuento_at: ahoraIso() }) });
+  escribirArticulo(db, ref, { stock_actual: valor, ...(recuento && { recuento_at: ahoraIso() }) });
 }
 
 /** Instants of the stock: ISO 8601 with "Z" and no fraction, unlike the base's own clock. */

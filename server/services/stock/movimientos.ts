@@ -61,14 +61,14 @@ export function registrarMovimiento(db: Base, movimiento: Movimiento): string | 
 }
 
 /** The owner's changes from the inventory screen, all or none. */
-export function actualizarArticulo(db: Base, ref: unknown, cambios: CambiosDeArticulo): ArticuloStock {
+export function actualizarArticulo(db: Base, ref: unknown, cambios: CambiosDeArticulo = {}): ArticuloStock {
   return transaccion(db, () => {
     const previo = leerArticulo(db, ref);
     if (!previo) throw fallo('Artículo no encontrado.', 404);
-    escribirArticulo(db, previo, columnasDe(previo, cambios));
+    escribirArticulo(db, ref, columnasDe(previo, cambios));
     cambiarCantidad(db, leerArticulo(db, ref) as ArticuloStock, cambios);
     if (cambios.agotado === undefined) evaluarAuto(db, ref);
-    else ponerAgotado(db, previo, Boolean(cambios.agotado), false);
+    else ponerAgotado(db, ref, Boolean(cambios.agotado), false);
     return leerArticulo(db, ref) as ArticuloStock;
   });
 }
@@ -98,7 +98,7 @@ function cambiarCantidad(db: Base, articulo: ArticuloStock, cambios: CambiosDeAr
   const nueva = esRecuento ? dada : redondear(antes + dada);
   const cantidad = esRecuento ? redondear(nueva - antes) : dada;
   const elegido = TIPOS_DE_AJUSTE.includes(cambios.tipo) ? (cambios.tipo as TipoMovimiento) : null;
-  guardarStock(db, articulo, nueva, { recuento: true });
+  guardarStock(db, articulo.ref, nueva, { recuento: true });
   registrarMovimiento(db, {
     articulo: articulo.ref,
     tipo: esRecuento ? 'recuento' : (elegido ?? (cantidad > 0 ? 'entrada' : 'ajuste')),
@@ -123,12 +123,12 @@ export function alRegistrarMerma(
   db: Base,
   productoId: number,
   cantidad: number,
-  motivo: string,
+  motivo?: string | null,
   { deshacer = false }: { deshacer?: boolean } = {},
 ): void {
-  const ref = `p${productoId}`;
-  if (deshacer) registrarUnidades(db, ref, cantidad, 'ajuste', 'Merma eliminada');
-  else registrarUnidades(db, ref, -cantidad, 'merma', `Merma: ${motivo}`);
+  const [ref, unidades] = [`p${productoId}`, Math.abs(cantidad)];
+  if (deshacer) registrarUnidades(db, ref, unidades, 'ajuste', 'Merma eliminada');
+  else registrarUnidades(db, ref, -unidades, 'merma', `Merma: ${motivo || 'sin motivo'}`);
 }
 
 /** For a change of a controlled article's quantity that is already written. */
@@ -140,7 +140,7 @@ function registrarUnidades(
   motivo: string | null,
 ): void {
   const articulo = leerArticulo(db, ref);
-  if (!articulo?.gestionar_stock) return;
+  if (!articulo?.gestionar_stock || !cantidad) return;
   registrarMovimiento(db, {
     articulo: articulo.ref,
     tipo,
@@ -160,14 +160,14 @@ export const alCambiarStockProducto = (db: Base, id: number, antes: Cantidad, de
 export const alCambiarStockInsumo = (db: Base, id: number, antes: Cantidad, despues: Cantidad): void =>
   alCambiarStock(db, `s${id}`, antes, despues);
 
-type Cantidad = number | null;
+type Cantidad = number | null | undefined;
 
 function alCambiarStock(db: Base, ref: string, antes: Cantidad, despues: Cantidad): void {
   const articulo = leerArticulo(db, ref);
   if (!articulo) return;
   const previa = antes ?? 0;
-  if (articulo.gestionar_stock && despues !== null && despues !== previa) {
-    escribirArticulo(db, articulo, { recuento_at: ahoraIso() });
+  if (articulo.gestionar_stock && typeof despues === 'number' && despues !== previa) {
+    escribirArticulo(db, ref, { recuento_at: ahoraIso() });
     registrarMovimiento(db, {
       articulo: articulo.ref,
       tipo: 'recuento',

@@ -41,14 +41,15 @@ export function consumosDeOpciones(db: Base, detalle: unknown, productoId: numbe
 
 /**
  * Takes units off an ingredient or supply (below 0), or gives them back. Only those counted in units: the
- * management web works the others out from its recipes.
+ * management web works the others out from its recipes. True when stock changed.
  */
-export function ajustarPorVentaDeOpcion(db: Base, ref: string, delta: number): void {
+export function ajustarPorVentaDeOpcion(db: Base, ref: string, delta: number): boolean {
   const articulo = leerArticulo(db, ref);
-  if (!articulo?.gestionar_stock || articulo.stock === null) return;
-  if (normalizarUnidad(articulo.unidad_guardada) !== 'ud') return;
-  guardarStock(db, articulo, redondear(articulo.stock + delta));
+  if (!delta || !articulo?.gestionar_stock || articulo.tipo === 'producto') return false;
+  if (articulo.stock === null || normalizarUnidad(articulo.unidad_guardada) !== 'ud') return false;
+  guardarStock(db, ref, redondear(articulo.stock + delta));
   registrarVenta(db, ref, delta);
+  return true;
 }
 
 interface OpcionLibre extends OpcionConEnlace {
@@ -90,13 +91,9 @@ export function opcionesSinArticulo(db: Base): OpcionSinArticulo[] {
 
 /**
  * Links every text option of those names to an article, or marks it as consuming nothing; what the owner
- * chose before stays. Null takes every link away. Counts the options written.
+ * chose before stays. Null takes every link away. Answers how many options were written.
  */
-export function vincularOpciones(
-  db: Base,
-  nombres: readonly unknown[],
-  articulo: string | null,
-): { opciones: number } {
+export function vincularOpciones(db: Base, nombres: readonly unknown[], articulo: string | null): number {
   const ref = articulo === null || articulo === NINGUNO ? articulo : leerArticulo(db, articulo)?.ref;
   if (ref === undefined) throw fallo('Ese artículo no existe.', 404);
   const claves = new Set(nombres.map((nombre) => clave(nombre)).filter(Boolean));
@@ -107,7 +104,7 @@ export function vincularOpciones(
     const ids = opciones
       .filter((opcion) => claves.has(clave(opcion.texto)) && (ref === null || opcion.articulo === null))
       .map(({ id }) => id);
-    return { opciones: enlazar(db, ids, ref) };
+    return enlazar(db, ids, ref);
   });
 }
 
@@ -119,8 +116,8 @@ const enlazar = (db: Base, ids: readonly number[], ref: string | null): number =
 export function crearArticulos(
   db: Base,
   nombres: readonly unknown[],
-  unidad: unknown,
-): { articulos: ArticuloDeInventario[] } {
+  { unidad }: { unidad?: unknown } = {},
+): ArticuloDeInventario[] {
   const limpios = [...new Set(nombres.map(colapsar).filter(Boolean))].slice(0, MAX_NOMBRES);
   if (!limpios.length) throw fallo('Escribe al menos un nombre.', 400);
   if (limpios.some((nombre) => nombre.length > MAX_NOMBRE))
@@ -143,11 +140,10 @@ export function crearArticulos(
           ref,
         );
     }
-    const articulos = limpios.map((nombre) => ({
+    return limpios.map((nombre) => ({
       ...(leerArticulo(db, refs.get(clave(nombre))) as ArticuloStock),
       usos: 0,
     }));
-    return { articulos };
   });
 }
 
