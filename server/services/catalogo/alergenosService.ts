@@ -56,20 +56,21 @@ export function alergiasParaGuardar(valor: unknown): string | null {
   return alergias.length ? JSON.stringify(alergias) : null;
 }
 
-export function alergiasDePedido({ alergias }: { alergias: string | null }): string[] {
-  const leidas = leerJson(alergias);
+/** From the order's row, or from the full order, which already holds the list. */
+export function alergiasDePedido({ alergias }: { alergias?: string | string[] | null }): string[] {
+  const leidas = Array.isArray(alergias) ? alergias : leerJson(alergias);
   return Array.isArray(leidas) ? leidas : [];
 }
 
 /** One warning for each product that holds a declared allergen; it never blocks anything. */
 export function avisosAlergenos(
   db: Base,
-  productoIds: readonly unknown[],
+  productoIds: readonly unknown[] | null | undefined,
   alergias: unknown,
 ): (AvisoAlergenos & { alergenos_nombres: string[] })[] {
   const declaradas = new Set(normalizarAlergias(alergias));
   if (!declaradas.size) return [];
-  const ids = [...new Set(productoIds.map(Number))];
+  const ids = [...new Set(productoIds?.map(Number))];
   const nombres = new Map(
     db.sql.all<{ id: number; nombre: string }>`SELECT id, nombre FROM productos
         WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`.map(({ id, nombre }) => [id, nombre]),

@@ -12,9 +12,11 @@ export type ExtrasDeUnaFamilia = Pick<FamiliaCompleta, 'extras' | 'extras_ingred
 const esObjeto = (valor: unknown): valor is Record<string, unknown> =>
   typeof valor === 'object' && valor !== null && !Array.isArray(valor);
 
-/** The empty table for a family that does not exist. */
-export const leerTablaExtras = (db: Base, familiaId: number): TablaExtras =>
-  extrasDeFamilias(db, [familiaId]).get(familiaId)?.extras_ingredientes ?? normalizarTablaExtras(null);
+const tablaVacia = (): TablaExtras => ({ precio_defecto: null, precio_grande: null, precios: [] });
+
+/** The empty table without an id, or for a family that does not exist. */
+export const leerTablaExtras = (db: Base, familiaId: number | null | undefined): TablaExtras =>
+  (familiaId && extrasDeFamilias(db, [familiaId]).get(familiaId)?.extras_ingredientes) || tablaVacia();
 
 /** By family, with the same few queries whatever their number. */
 export function extrasDeFamilias(db: Base, familiaIds: readonly number[]): Map<number, ExtrasDeUnaFamilia> {
@@ -55,7 +57,7 @@ export function normalizarExtrasDeFamilia(valor: unknown): ExtraDeFamilia[] {
   return [...extras.values()];
 }
 
-export function guardarExtrasDeFamilia(db: Base, familiaId: number, valor: unknown): void {
+export function guardarExtrasDeFamilia(db: Base, familiaId: number, valor: unknown): ExtraDeFamilia[] {
   const extras = normalizarExtrasDeFamilia(valor);
   transaccion(db, () => {
     db.sql.run`DELETE FROM categoria_extras WHERE categoria_id = ${familiaId}`;
@@ -63,6 +65,7 @@ export function guardarExtrasDeFamilia(db: Base, familiaId: number, valor: unkno
       db.sql.run`INSERT INTO categoria_extras (categoria_id, texto, suplemento, orden)
         VALUES (${familiaId}, ${texto}, ${suplemento}, ${orden})`;
   });
+  return extras;
 }
 
 function precioOpcional(valor: unknown, nombre: string): number | null {
@@ -72,9 +75,10 @@ function precioOpcional(valor: unknown, nombre: string): number | null {
   return precio;
 }
 
-export function normalizarTablaExtras(valor: unknown): TablaExtras {
-  if (valor === undefined || valor === null)
-    return { precio_defecto: null, precio_grande: null, precios: [] };
+/** Undefined in, undefined out: the stored table stays. Null is the empty table. */
+export function normalizarTablaExtras(valor: unknown): TablaExtras | undefined {
+  if (valor === undefined) return undefined;
+  if (valor === null) return tablaVacia();
   if (!esObjeto(valor))
     throw fallo('extras_ingredientes debe ser un objeto { precio_defecto, precio_grande, precios }', 400);
   const filas = valor.precios ?? [];
@@ -99,8 +103,9 @@ export function normalizarTablaExtras(valor: unknown): TablaExtras {
   };
 }
 
-export function guardarTablaExtras(db: Base, familiaId: number, valor: unknown): void {
+export function guardarTablaExtras(db: Base, familiaId: number, valor: unknown): TablaExtras {
   const tabla = normalizarTablaExtras(valor);
+  if (!tabla) return leerTablaExtras(db, familiaId);
   transaccion(db, () => {
     db.sql.run`UPDATE categorias SET extra_precio = ${tabla.precio_defecto},
       extra_precio_grande = ${tabla.precio_grande}, updated_at = datetime('now') WHERE id = ${familiaId}`;
@@ -109,4 +114,5 @@ export function guardarTablaExtras(db: Base, familiaId: number, valor: unknown):
       db.sql.run`INSERT INTO categoria_extra_precios (categoria_id, texto, precio, precio_grande, orden)
         VALUES (${familiaId}, ${ingrediente}, ${precio}, ${precio_grande}, ${orden})`;
   });
+  return tabla;
 }

@@ -11,10 +11,11 @@ export function normalizarTitulosPasos(valor: unknown): TitulosPasos | undefined
 }
 
 /** An absent value leaves what is stored; any other replaces it whole. */
-export function guardarTitulosPasos(db: Base, productoId: number, valor: unknown): void {
+export function guardarTitulosPasos(db: Base, productoId: number, valor: unknown): TitulosPasos | undefined {
   const titulos = normalizarTitulosPasos(valor);
   if (titulos) {
     db.sql.run`UPDATE productos SET titulos_pasos = ${textoParaGuardar(titulos)}, updated_at = datetime('now')
       WHERE id = ${productoId}`;
   }
+  return titulos;
 }
