@@ -30,7 +30,7 @@ categoriasRouter.put('/:id', (req, res) => {
 categoriasRouter.delete('/:id', async (req, res) => {
   const id = Number(req.params.id);
   if (req.query.con_productos === '1') {
-    res.json(await eliminarFamiliaConProductos(baseDe(req), id, req.query.carta));
+    res.json(await eliminarFamiliaConProductos(baseDe(req), id, { canal: req.query.carta }));
     return;
   }
   eliminarFamiliaVacia(baseDe(req), id);

@@ -1,6 +1,6 @@
 // Reading, creating, moving on and deleting orders. Literal paths stand before `/:id`.
 import type { Request } from 'express';
-import { baseDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
+import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { equipoDeReq } from '../services/caja/equiposService.ts';
 import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
 import { imprimirAlEntrar, imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
@@ -81,7 +81,10 @@ pedidosRouter.post('/borrar-todos', async (req, res) => {
     throw fallo(`Para borrar los pedidos hay que confirmarlo escribiendo ${PALABRA_DE_CONFIRMACION}`, 400);
   }
   if ('ids' in cuerpo && !Array.isArray(cuerpo.ids)) throw fallo('ids debe ser una lista de pedidos', 400);
-  const { ids, borrados, copia } = await borrarTodosLosPedidos(baseDe(req), cuerpo.ids);
+  const { ids, borrados, copia } = await borrarTodosLosPedidos(baseDe(req), {
+    dataDir: carpetaDatosDe(req),
+    ids: cuerpo.ids,
+  });
   for await (const pedido_id of porTurnos(ids)) ioDe(req).emit('pedido:eliminado', { pedido_id });
   res.json({ borrados, copia });
 });

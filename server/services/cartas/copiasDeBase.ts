@@ -15,14 +15,24 @@ function marcaDeTiempo(momento: Date): string {
   return partes.map((numeros) => numeros.map((n) => String(n).padStart(2, '0')).join('')).join('-');
 }
 
+export interface OpcionesDeCopia {
+  /** The base's own folder when absent. */
+  dataDir?: string;
+  /** The clock that names the copy. */
+  ahora?: () => Date;
+}
+
 /** Copies the base while the server goes on, and gives the new file's name. */
-export async function copiarBase(db: Base, prefijo: string): Promise<string> {
-  const carpeta = dirname(db.ruta);
-  const nombre = reservarNombre(carpeta, prefijo, new Date());
+export async function copiarBase(
+  db: Base,
+  prefijo: string,
+  { dataDir = dirname(db.ruta), ahora = () => new Date() }: OpcionesDeCopia = {},
+): Promise<string> {
+  const nombre = reservarNombre(dataDir, prefijo, ahora());
   try {
-    await backup(db.conexion, join(carpeta, nombre));
+    await backup(db.conexion, join(dataDir, nombre));
   } catch (error) {
-    rmSync(join(carpeta, nombre), { force: true });
+    rmSync(join(dataDir, nombre), { force: true });
     throw error;
   }
   return nombre;
@@ -41,8 +51,7 @@ function reservarNombre(carpeta: string, prefijo: string, momento: Date): string
 }
 
 /** Keeps the latest copies of that kind. */
-export function podarCopias(db: Base, prefijo: string): void {
-  const carpeta = dirname(db.ruta);
+export function podarCopias(carpeta: string, prefijo: string): void {
   try {
     const copias = readdirSync(carpeta).filter((nombre) => nombre.startsWith(prefijo));
     for (const vieja of copias.sort().slice(0, -MAX_COPIAS)) rmSync(join(carpeta, vieja));

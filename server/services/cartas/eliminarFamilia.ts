@@ -1,11 +1,12 @@
 // Removes a family with its products, from one menu or from all of them.
+import { dirname } from 'node:path';
 import { esCategoriaDeSistema } from '../../../comun/filasDeSistema.ts';
 import type { Familia } from '../../../comun/tipos/familia.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { eliminarCategoria, eliminarProducto } from '../catalogo/eliminacionService.ts';
-import { copiarBase, podarCopias } from './copiasDeBase.ts';
+import { copiarBase, type OpcionesDeCopia, podarCopias } from './copiasDeBase.ts';
 import { CARTAS, type CartaDeCanal, COLUMNAS_CARTA, normalizarCartaCanal } from './menusDeCanal.ts';
 
 const PREFIJO_COPIA_CATEGORIA = 'pos.db.antes-de-borrar-categoria-';
@@ -23,7 +24,7 @@ export interface FamiliaEliminada {
 export async function eliminarFamiliaConProductos(
   db: Base,
   categoriaId: number,
-  canal?: unknown,
+  { canal, dataDir = dirname(db.ruta), ahora }: { canal?: unknown } & OpcionesDeCopia = {},
 ): Promise<FamiliaEliminada> {
   const carta = normalizarCartaCanal(canal);
   const familia = familiaViva(db, categoriaId);
@@ -32,8 +33,10 @@ export async function eliminarFamiliaConProductos(
   if (esCategoriaDeSistema(familia.nombre)) {
     throw fallo('Esa categoría es del sistema y no se puede eliminar.', 409);
   }
-  const copia = productosVivos(db, categoriaId).length ? await copiarBase(db, PREFIJO_COPIA_CATEGORIA) : null;
-  podarCopias(db, PREFIJO_COPIA_CATEGORIA);
+  const copia = productosVivos(db, categoriaId).length
+    ? await copiarBase(db, PREFIJO_COPIA_CATEGORIA, { dataDir, ahora })
+    : null;
+  podarCopias(dataDir, PREFIJO_COPIA_CATEGORIA);
   return transaccion(db, () => {
     // Read again: the menu may have changed while the copy was written.
     const actual = familiaViva(db, categoriaId);

@@ -16,14 +16,17 @@ export const contarPedidos = (db: Base): number =>
   (db.sql.get<{ total: number }>`SELECT count(*) AS total FROM pedidos` as { total: number }).total;
 
 /** Without `ids`, every order. The list is fixed before the copy: orders that come in meanwhile stay. */
-export async function borrarTodosLosPedidos(db: Base, ids?: unknown): Promise<Borrado> {
+export async function borrarTodosLosPedidos(
+  db: Base,
+  { dataDir, ids }: { dataDir?: string; ids?: unknown } = {},
+): Promise<Borrado> {
   const todos = ids === undefined || ids === null;
   const elegidos = todos
     ? db.sql.all<{ id: number }>`SELECT id FROM pedidos ORDER BY id`
     : db.sql.all<{ id: number }>`SELECT id FROM pedidos
         WHERE id IN (SELECT value FROM json_each(${lista(numerosDe(ids))})) ORDER BY id`;
   if (!elegidos.length) return { borrados: 0, ids: [], copia: null };
-  const copia = await copiarBase(db, 'pos.db.antes-de-borrar-pedidos-');
+  const copia = await copiarBase(db, 'pos.db.antes-de-borrar-pedidos-', { dataDir });
   const resultado = { borrados: elegidos.length, copia };
   const motivo = todos ? 'Borrado de todos los pedidos' : 'Borrado de los pedidos del tablero';
   const borrados = elegidos.map(({ id }) => id);

@@ -6,7 +6,8 @@ import { ELIMINADO, registrarAnulaciones } from '../informes/auditoriaService.ts
 import { enganches } from './enganches.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 
-export const eliminarPedido = (db: Base, pedidoId: number): void => eliminarPedidos(db, [pedidoId]);
+export const eliminarPedido = (db: Base, pedidoId: number, opciones?: { motivo?: string }): void =>
+  eliminarPedidos(db, [pedidoId], opciones);
 
 /**
  * All of them or none. They go to the recycle bin, and what they had taken off the stock comes back; their day
