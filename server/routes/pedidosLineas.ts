@@ -44,9 +44,9 @@ pedidosLineasRouter.post('/:id/items', (req, res) => {
 pedidosLineasRouter.post('/:id/anadir', (req, res) => {
   const { items, extras } = req.body ?? {};
   const canal = canalDePeticion(req, 'barra');
-  const pedido = anadirALaCuenta(baseDe(req), idDe(req), { items, extras, canal });
+  const { pedido, anadidos } = anadirALaCuenta(baseDe(req), idDe(req), { items, extras, canal });
   responderPedido(req, res, pedido, 201);
-  if (items?.length) imprimirAnadido(req, pedido);
+  if (anadidos.length) imprimirAnadido(req, pedido);
 });
 
 /** Open accounts and waiters' orders print what was added at once; the others wait for «Listo». */

@@ -22,19 +22,25 @@ import { anularLinea } from './lineasAnuladas.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 
-/** The order's state and payment do not matter: what is due grows. */
-export const agregarItem = (
+/** What a call added, for whoever prints just that. */
+type Anadido = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'notas' | 'detalle_json'>;
+
+/** The order's state and payment do not matter: what is due grows. No JSON of the order shows its `anadido`. */
+export function agregarItem(
   db: Base,
   pedidoId: number,
   { canal = null, ...linea }: LineaPedida & { canal?: Canal | null },
-): PedidoCompleto => anadir(db, pedidoId, { lineas: [linea], canal });
+): PedidoCompleto & { anadido: Anadido } {
+  const { pedido, anadidos } = anadir(db, pedidoId, { lineas: [linea], canal });
+  return Object.defineProperty(pedido, 'anadido', { value: anadidos[0] }) as ReturnType<typeof agregarItem>;
+}
 
 /** Several products and extra costs at once, or none of them. */
 export function anadirALaCuenta(
   db: Base,
   pedidoId: number,
   { items, extras, canal = null }: { items?: unknown; extras?: unknown; canal?: Canal | null },
-): PedidoCompleto {
+): { pedido: PedidoCompleto; anadidos: Anadido[] } {
   const { id } = pedidoAbierto(db, pedidoId, 'añadir productos');
   const costes = normalizarExtras(extras);
   const lineas = listaOpcional(items, 'items') as LineaPedida[];
@@ -45,7 +51,7 @@ export function anadirALaCuenta(
 export function agregarCosteExtra(db: Base, pedidoId: number, coste: unknown): PedidoCompleto {
   const costes = normalizarExtras([coste]);
   const { id } = pedidoAbierto(db, pedidoId, 'añadir un coste extra');
-  return anadir(db, id, { costes });
+  return anadir(db, id, { costes }).pedido;
 }
 
 function anadir(
@@ -56,21 +62,25 @@ function anadir(
     costes = [],
     canal = null,
   }: { lineas?: LineaPedida[]; costes?: CosteExtra[]; canal?: Canal | null },
-): PedidoCompleto {
-  return cambiarPedido(db, pedidoId, ({ id }) => {
-    for (const linea of lineas) anadirLinea(db, id, linea ?? {}, canal);
+): { pedido: PedidoCompleto; anadidos: Anadido[] } {
+  const anadidos: Anadido[] = [];
+  const pedido = cambiarPedido(db, pedidoId, ({ id }) => {
+    for (const linea of lineas) anadidos.push(anadirLinea(db, id, linea ?? {}, canal));
     for (const coste of costes) insertarCosteExtra(db, id, coste);
     recalcularTotal(db, id);
   });
+  return { pedido, anadidos };
 }
 
-function anadirLinea(db: Base, pedidoId: number, pedida: LineaPedida, canal: Canal | null): void {
+function anadirLinea(db: Base, pedidoId: number, pedida: LineaPedida, canal: Canal | null): Anadido {
   const producto = productoPedible(db, pedida.producto_id);
   exigirDisponiblesEnCanal(db, canal, [producto.id]);
   const valorada = valorarLinea(db, producto, pedida);
-  const linea = { ...valorada, pendiente_cocina: valorada.cantidad };
+  const { producto_id, cantidad, notas, detalle_json } = valorada;
+  const linea = { ...valorada, pendiente_cocina: cantidad };
   if (!sumarAIgual(db, pedidoId, linea)) insertarLinea(db, pedidoId, linea);
-  moverStockDeLinea(db, linea, -linea.cantidad);
+  moverStockDeLinea(db, linea, -cantidad);
+  return { producto_id, cantidad, notas, detalle_json };
 }
 
 /** 0 or less takes the line off. */
