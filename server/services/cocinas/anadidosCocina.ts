@@ -25,24 +25,30 @@ interface OpcionesDeAnadido {
   titulo?: string;
 }
 
-/** Prints the units that no kitchen has on paper yet, once however often it is called; tells of how many lines. */
+/** Failures, and how many lines were taken up. */
+interface Impreso {
+  errores: ErrorDeImpresion[];
+  lineas: number;
+}
+
+/** Prints the units that no kitchen has on paper yet, once however often it is called. */
 export async function imprimirPendientes(
   db: Base,
   io: ServidorIo,
   pedidoId: number,
   { soloCocinas = true, titulo = 'AÑADIDO' }: OpcionesDeAnadido = {},
-): Promise<number> {
+): Promise<Impreso> {
   const pedido = getPedidoCompleto(db, pedidoId);
   const pendientes = pedido?.items.filter(({ pendiente_cocina }) => pendiente_cocina > 0) ?? [];
-  if (!pedido || pedido.cocina_retenida || !pendientes.length) return 0;
+  if (!pedido || pedido.cocina_retenida || !pendientes.length) return { errores: [], lineas: 0 };
   db.sql.run`UPDATE items_pedido SET pendiente_cocina = 0
     WHERE pedido_id = ${pedidoId} AND pendiente_cocina > 0`;
   const items = pendientes.filter((linea) => !esInterna(linea)).map(soloLoAnadido);
-  if (items.length) {
-    const parcial = { ...pedido, items, items_anulados: [] };
-    await imprimirAnadidos(db, io, parcial, soloCocinas, { titulo, fecha: new Date() });
-  }
-  return pendientes.length;
+  const parcial = { ...pedido, items, items_anulados: [] };
+  const errores = items.length
+    ? await imprimirAnadidos(db, io, parcial, soloCocinas, { titulo, fecha: new Date() })
+    : [];
+  return { errores, lineas: pendientes.length };
 }
 
 /** With the kitchen of its own alone: nothing is lent, so an added drink stays at the bar. */
@@ -59,7 +65,7 @@ async function imprimirAnadidos(
   pedido: PedidoDeComanda,
   soloCocinas: boolean,
   opciones: { titulo: string; fecha: Date },
-): Promise<void> {
+): Promise<ErrorDeImpresion[]> {
   const deCocina = repartir(pedido.items, pedido.tipo, soloCocinas);
   // A kitchen that still lacks the order itself gets it whole, with these lines in it.
   const sinPedido: IdCocina[] = [];
@@ -76,7 +82,7 @@ async function imprimirAnadidos(
     ),
   ]);
   if (sinPedido.length) await intentarImprimirCocinas(db, io, pedido.id, { cocinas: sinPedido });
-  anunciar(io, pedido.id, errores.flat());
+  return anunciar(io, pedido.id, errores.flat());
 }
 
 /** The lines on the ticket of each kitchen that prints. */
@@ -120,11 +126,11 @@ async function imprimirEnBarra(
   });
 }
 
-/** Corrects, in the kitchens that already have the order on paper, what was voided since; tells how many lines. */
-export async function imprimirAnulaciones(db: Base, io: ServidorIo, pedidoId: number): Promise<number> {
+/** Corrects, in the kitchens that already have the order on paper, what was voided since. */
+export async function imprimirAnulaciones(db: Base, io: ServidorIo, pedidoId: number): Promise<Impreso> {
   const pedido = getPedidoCompleto(db, pedidoId);
   const anuladas = pedido?.items_anulados.filter(({ impreso }) => !impreso) ?? [];
-  if (!pedido || pedido.cocina_retenida || !anuladas.length) return 0;
+  if (!pedido || pedido.cocina_retenida || !anuladas.length) return { errores: [], lineas: 0 };
   db.sql.run`UPDATE items_anulados SET impreso = 1 WHERE pedido_id = ${pedidoId}`;
   const afectadas = COCINAS.filter((id) =>
     anuladas.some((linea) => linea.cocina === id || seDetallaEn(linea, id)),
@@ -139,8 +145,7 @@ export async function imprimirAnulaciones(db: Base, io: ServidorIo, pedidoId: nu
       ),
     ),
   );
-  anunciar(io, pedidoId, errores.flat());
-  return anuladas.length;
+  return { errores: anunciar(io, pedidoId, errores.flat()), lineas: anuladas.length };
 }
 
 const cocinasConImpresora = (db: Base, ids: IdCocina[]): Cocina[] =>
@@ -159,7 +164,8 @@ async function recogerError(
   }
 }
 
-function anunciar(io: ServidorIo, pedidoId: number, errores: ErrorDeImpresion[]): void {
+function anunciar(io: ServidorIo, pedidoId: number, errores: ErrorDeImpresion[]): ErrorDeImpresion[] {
   const aviso: AnadidoNoImpreso = { pedido_id: pedidoId, errores, equipo: equipoActual() };
   if (errores.length) io.emit('impresion:anadido_error', aviso);
+  return errores;
 }

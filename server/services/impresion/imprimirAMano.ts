@@ -40,7 +40,7 @@ export async function imprimirCambios(
   pedidoId: number,
   port: number,
 ): Promise<{ lineas: number; anuladas: number }> {
-  const [anadidas, anuladas] = await Promise.all([
+  const [{ lineas: anadidas }, { lineas: anuladas }] = await Promise.all([
     imprimirPendientes(db, io, pedidoId),
     imprimirAnulaciones(db, io, pedidoId),
   ]);
