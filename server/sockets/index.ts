@@ -4,7 +4,7 @@ import type { Base } from '../db/sqlite.ts';
 import { equiposConectados } from '../services/red/equiposConectados.ts';
 import { retirarDuplicados } from '../services/red/terminalesService.ts';
 
-export function attachSockets(io: Server, db: Base): void {
+export function attachSockets(io: Server, db?: Base): void {
   const conectados = equiposConectados(io);
   io.on('connection', (socket) => {
     console.log('[socket] cliente conectado', socket.id);
@@ -13,7 +13,7 @@ export function attachSockets(io: Server, db: Base): void {
     if (terminalId === undefined) return;
     const equipo = `t${terminalId}`;
     conectados.set(equipo, socket);
-    avisarDeRetirados(io, db, terminalId);
+    if (db) avisarDeRetirados(io, db, terminalId);
     io.emit('equipos:conexion', { equipo, conectado: true });
     socket.on('disconnect', () => {
       // A newer connection of the same terminal may have taken the place.
