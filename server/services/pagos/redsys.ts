@@ -4,7 +4,6 @@ import { createCipheriv, createHmac, timingSafeEqual } from 'node:crypto';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { leerJson } from '../../utils/json.ts';
 import type { FilaPago } from '../caja/cobrosService.ts';
 import { getConfig } from '../config/configService.ts';
 
@@ -122,7 +121,7 @@ export function verificarNotificacion(
   }
   const { clave } = leerConfiguracion(db);
   // Node reads both Base64 alphabets, the standard one and the one for addresses.
-  const parametros = leerJson<Record<string, unknown>>(Buffer.from(enBase64, 'base64').toString()) ?? {};
+  const parametros = leerParametros(Buffer.from(enBase64, 'base64').toString());
   const order = parametros.Ds_Order;
   if ((typeof order !== 'string' && typeof order !== 'number') || order === '') {
     throw fallo('Notificación de Redsys sin Ds_Order', 400);
@@ -133,6 +132,14 @@ export function verificarNotificacion(
     throw fallo('Firma de Redsys inválida', 400);
   }
   return { order: String(order), parametros };
+}
+
+function leerParametros(texto: string): Record<string, unknown> {
+  try {
+    return JSON.parse(texto) ?? {};
+  } catch (error) {
+    throw fallo((error as Error).message, 400);
+  }
 }
 
 /** Codes 0000 to 0099; anything else, a missing code included, is a refusal. */
