@@ -1,6 +1,8 @@
 // The arithmetic of invoices: each line is rounded to a cent and the invoice is the sum of its lines.
 import type { DesgloseIva, ImportesDeLinea, LineaFactura } from './tipos/factura.ts';
 
+export const MAX_IVA = 30;
+
 export interface CalculoDeLinea {
   bruto: number;
   total: number;

@@ -17,7 +17,7 @@ import { crearIdempotencia, limpiarIdempotencia } from './middleware/idempotenci
 import { sesionUsuario } from './middleware/sesionUsuario.ts';
 import { type Cifrado, usarCifrado } from './services/config/configService.ts';
 import { aplicarValoresDeFabrica } from './services/config/valoresDeFabrica.ts';
-import { esPeticionLocal } from './services/red/origenPeticion.ts';
+import { esPeticionLocal } from './services/equipos/origenPeticion.ts';
 import { attachSockets } from './sockets/index.ts';
 import { estaBajo } from './utils/rutas.ts';
 

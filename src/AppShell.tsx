@@ -1,13 +1,13 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, Suspense, useEffect, useState } from 'react';
 import type { IdPantalla } from '../comun/tipos/sesion.ts';
 import estilos from './AppShell.module.css';
-import { AvisosEnVivo } from './components/AvisosEnVivo.tsx';
-import { BarraLateral } from './components/BarraLateral.tsx';
-import { ImpresionDeEquipo } from './components/ImpresionDeEquipo.tsx';
-import { PuertaSesion } from './components/PuertaSesion.tsx';
-import { RedDeFallos } from './components/RedDeFallos.tsx';
+import { AvisosEnVivo } from './components/marco/AvisosEnVivo.tsx';
+import { BarraLateral } from './components/marco/BarraLateral.tsx';
+import { ImpresionDeEquipo } from './components/marco/ImpresionDeEquipo.tsx';
+import { RedDeFallos } from './components/marco/RedDeFallos.tsx';
+import { PuertaSesion } from './components/sesion/PuertaSesion.tsx';
 import { PANTALLAS } from './screens/pantallas.ts';
-import { usarSesion } from './utils/almacenSesion.ts';
+import { usarSesion } from './utils/sesion/almacenSesion.ts';
 
 /** One screen at a time beside the sidebar, and what must go on whatever screen is shown. */
 export function AppShell() {
@@ -27,14 +27,16 @@ export function AppShell() {
         <GuardaPantallas activeScreen={activeScreen} setActiveScreen={setActiveScreen}>
           <div className={estilos.marco}>
             <AvisosEnVivo />
-            <BarraLateral activeScreen={activeScreen} onNavigate={irA} />
+            <BarraLateral montadas={PANTALLAS} activeScreen={activeScreen} onNavigate={irA} />
             <main className={estilos.pantalla}>
               {Pantalla && (
                 <RedDeFallos key={activeScreen}>
-                  <Pantalla
-                    mesaInicial={mesaInicial}
-                    onIrANuevoPedido={(mesa) => irA('nuevo-pedido', String(mesa))}
-                  />
+                  <Suspense>
+                    <Pantalla
+                      mesaInicial={mesaInicial}
+                      onIrANuevoPedido={(mesa) => irA('nuevo-pedido', String(mesa))}
+                    />
+                  </Suspense>
                 </RedDeFallos>
               )}
             </main>

@@ -2,9 +2,9 @@ import { createRoot } from 'react-dom/client';
 import './estilos/tokens.css';
 import './estilos/base.css';
 import { AppRaiz } from './AppRaiz.tsx';
-import { Preguntas } from './components/Preguntas.tsx';
-import { RedDeFallos } from './components/RedDeFallos.tsx';
-import { TecladoPantalla } from './components/TecladoPantalla.tsx';
+import { Preguntas } from './components/marco/Preguntas.tsx';
+import { RedDeFallos } from './components/marco/RedDeFallos.tsx';
+import { TecladoPantalla } from './components/teclado/TecladoPantalla.tsx';
 import { instalarDialogosNativos } from './utils/dialogosNativos.ts';
 import { cubrirLoTocado } from './utils/toques.ts';
 

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { esRutaPublica } from '../server/middleware/dispositivoToken.ts';
-import { generarTokenDispositivos, quitarTokenDispositivos } from '../server/services/red/origenPeticion.ts';
+import {
+  generarTokenDispositivos,
+  quitarTokenDispositivos,
+} from '../server/services/equipos/origenPeticion.ts';
 import { abrirEnCadaPrueba, ana, local } from './escena.ts';
 import { darDeAltaEnMaster, emparejar } from './terminales.ts';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { FamiliaDeMatriz } from '../comun/tipos/canales.ts';
+import { exigirDisponiblesEnCanal, normalizarCanal } from '../server/services/catalogo/canalesService.ts';
 import { crearFamilia } from '../server/services/catalogo/familiasService.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
-import { exigirDisponiblesEnCanal, normalizarCanal } from '../server/services/pedidos/canalesService.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 
 abrirEnCadaPrueba();

@@ -1,7 +1,7 @@
 // Tells every screen which area to read again after a write that succeeded.
 import type { RequestHandler } from 'express';
 import { ioDe } from '../compartidos.ts';
-import { equipoDeReq } from '../services/caja/equiposService.ts';
+import { equipoDeReq } from '../services/equipos/equiposService.ts';
 
 /** What a write under each prefix changes. Orders announce themselves. */
 export const AMBITOS: Readonly<Record<string, string>> = {

@@ -12,8 +12,8 @@ import {
   sinPrefijoIPv4,
   tokenCoincide,
   tokenDispositivos,
-} from '../services/red/origenPeticion.ts';
-import { autenticar, hayTerminales } from '../services/red/terminalesService.ts';
+} from '../services/equipos/origenPeticion.ts';
+import { autenticar, hayTerminales } from '../services/equipos/terminalesService.ts';
 import { fallo } from '../utils/fallo.ts';
 import { estaBajo } from '../utils/rutas.ts';
 

@@ -1,6 +1,6 @@
 // Slows down whoever guesses codes on a public route.
 import type { Application, RequestHandler } from 'express';
-import { ipDe } from '../services/red/origenPeticion.ts';
+import { ipDe } from '../services/equipos/origenPeticion.ts';
 import { fallo } from '../utils/fallo.ts';
 
 const UN_MINUTO_MS = 60_000;

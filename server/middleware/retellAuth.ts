@@ -2,7 +2,7 @@
 import type { RequestHandler } from 'express';
 import { baseDe } from '../compartidos.ts';
 import { getConfig } from '../services/config/configService.ts';
-import { tokenCoincide } from '../services/red/origenPeticion.ts';
+import { tokenCoincide } from '../services/equipos/origenPeticion.ts';
 import { fallo } from '../utils/fallo.ts';
 
 export const retellAuth: RequestHandler = (req, _res, next) => {

@@ -2,7 +2,7 @@
 import type { Request, RequestHandler, Response } from 'express';
 import { baseDe } from '../compartidos.ts';
 import type { Base } from '../db/sqlite.ts';
-import { equipoDeReq } from '../services/caja/equiposService.ts';
+import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { pasaComoMaquina } from '../services/personal/maquinas.ts';
 import { evaluar } from '../services/personal/permisos.ts';
 import { anotarAccion } from '../services/personal/registroAcciones.ts';

@@ -22,8 +22,8 @@ import {
 } from '../services/caja/cajaService.ts';
 import { abrirCajon, abrirPorMovimiento, CAJON_SIN_ABRIR } from '../services/caja/cajonService.ts';
 import { cierresACsv } from '../services/caja/cierresCsv.ts';
-import { cajaDe, cajaElegida, equipoDeReq, listarCajas, TODAS } from '../services/caja/equiposService.ts';
 import { deCierre, generar, type OpcionesInforme } from '../services/caja/informesCierreService.ts';
+import { cajaDe, cajaElegida, equipoDeReq, listarCajas, TODAS } from '../services/equipos/equiposService.ts';
 import {
   imprimirInformeCierre,
   imprimirMovimientoCaja,

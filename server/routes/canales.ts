@@ -4,7 +4,7 @@ import {
   crearCategoriaCumpleanos,
   guardarCanales,
   matrizCanales,
-} from '../services/pedidos/canalesService.ts';
+} from '../services/catalogo/canalesService.ts';
 
 export const canalesRouter = crearRouter();
 

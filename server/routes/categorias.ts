@@ -1,5 +1,6 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { eliminarFamiliaConProductos } from '../services/cartas/eliminarFamilia.ts';
+import { canalDePeticion } from '../services/catalogo/canalesService.ts';
 import {
   actualizarFamilia,
   crearFamilia,
@@ -7,7 +8,6 @@ import {
   listarFamilias,
   reordenarFamilias,
 } from '../services/catalogo/familiasService.ts';
-import { canalDePeticion } from '../services/pedidos/canalesService.ts';
 
 export const categoriasRouter = crearRouter();
 

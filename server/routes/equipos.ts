@@ -2,6 +2,7 @@ import type { Request } from 'express';
 import type { EquipoConectado } from '../../comun/tipos/equipo.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { PULSO_CAJON } from '../services/caja/cajonService.ts';
+import { equiposConectados } from '../services/equipos/equiposConectados.ts';
 import {
   equipoDeReq,
   esTerminal,
@@ -9,9 +10,8 @@ import {
   idCanonico,
   listarEquipos,
   PRINCIPAL,
-} from '../services/caja/equiposService.ts';
+} from '../services/equipos/equiposService.ts';
 import { crearDestino, type Destino, imprimirEn, probarEn } from '../services/impresion/destinoImpresion.ts';
-import { equiposConectados } from '../services/red/equiposConectados.ts';
 import { fallo } from '../utils/fallo.ts';
 
 export const equiposRouter = crearRouter();

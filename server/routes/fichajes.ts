@@ -1,5 +1,5 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { equipoDeReq, nombreDeEquipo } from '../services/caja/equiposService.ts';
+import { equipoDeReq, nombreDeEquipo } from '../services/equipos/equiposService.ts';
 import { fichar, listaEstados, listar } from '../services/personal/fichajesService.ts';
 
 export const fichajesRouter = crearRouter();

@@ -1,5 +1,5 @@
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
-import { equipoDeReq, lectorDeNombres } from '../services/caja/equiposService.ts';
+import { equipoDeReq, lectorDeNombres } from '../services/equipos/equiposService.ts';
 import {
   ficharConCodigo,
   listaEstados,

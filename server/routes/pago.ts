@@ -3,6 +3,7 @@ import type { ErrorRequestHandler, Request, Response } from 'express';
 import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { comprobarPagoParcial, type FilaPago, leerPago } from '../services/caja/cobrosService.ts';
+import { obtenerBaseUrl } from '../services/config/urlPublica.ts';
 import {
   formularioAutoenviado,
   paginaCobrar,
@@ -15,7 +16,6 @@ import {
 } from '../services/pagos/paginasPago.ts';
 import { crearPeticionPago } from '../services/pagos/redsys.ts';
 import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
-import { obtenerBaseUrl } from '../utils/network.ts';
 import { idDe } from './pedidosComun.ts';
 
 export const pagoRouter = crearRouter();

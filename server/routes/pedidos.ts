@@ -1,8 +1,9 @@
 // Reading, creating, moving on and deleting orders. Literal paths stand before `/:id`.
 import type { Request } from 'express';
 import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
-import { equipoDeReq } from '../services/caja/equiposService.ts';
 import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
+import { canalDePeticion } from '../services/catalogo/canalesService.ts';
+import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { imprimirAlEntrar, imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
 import { avisadoresEnUso, cantidadAvisadores } from '../services/pedidos/avisadoresService.ts';
 import {
@@ -19,7 +20,6 @@ import {
   liberarMesa,
   moverADelivery,
 } from '../services/pedidos/cambiosPedido.ts';
-import { canalDePeticion } from '../services/pedidos/canalesService.ts';
 import { createPedido } from '../services/pedidos/crearPedido.ts';
 import { liberar, marcar } from '../services/pedidos/edicionPedidos.ts';
 import { eliminarPedido } from '../services/pedidos/eliminarPedido.ts';

@@ -11,15 +11,15 @@ import {
   pagoDeParte,
   prepararCobroQr,
 } from '../services/caja/cobrosService.ts';
-import { equipoDeReq } from '../services/caja/equiposService.ts';
 import { pagoRedsysConfirmado, resolverMetodoPago } from '../services/caja/reglaPago.ts';
+import { obtenerUrlPago } from '../services/config/urlPublica.ts';
+import { equipoDeReq } from '../services/equipos/equiposService.ts';
+import { esDesdeUnPc } from '../services/equipos/origenPeticion.ts';
 import { actualizarPropina } from '../services/pedidos/cambiosPedido.ts';
 import { marcarPagado } from '../services/pedidos/estadosPedido.ts';
-import { esDesdeUnPc } from '../services/red/origenPeticion.ts';
 import { emitirCambios } from '../services/reparto/emitirReparto.ts';
 import { intentarFacturar } from '../services/verifactu/facturaService.ts';
 import { fallo } from '../utils/fallo.ts';
-import { obtenerUrlPago } from '../utils/network.ts';
 import { qrDataUrl } from '../utils/qr.ts';
 import { enElActo } from '../utils/segundoPlano.ts';
 import { idDe, pedidoDe, responderPedido } from './pedidosComun.ts';

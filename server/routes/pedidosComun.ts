@@ -3,7 +3,7 @@ import type { Request, Response } from 'express';
 import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts';
 import type { TipoPin } from '../../comun/tipos/supervisores.ts';
 import { baseDe, ioDe } from '../compartidos.ts';
-import { limitesDia } from '../services/caja/jornadaService.ts';
+import { limitesDia } from '../services/config/jornadaService.ts';
 import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
 import { fallo } from '../utils/fallo.ts';
 

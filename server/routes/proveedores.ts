@@ -1,5 +1,5 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { limitesDeDias } from '../services/caja/jornadaService.ts';
+import { limitesDeDias } from '../services/config/jornadaService.ts';
 import { actualizar, crear, darDeBaja, listar, obtener } from '../services/stock/proveedoresService.ts';
 
 export const proveedoresRouter = crearRouter();

@@ -1,16 +1,16 @@
 import { baseDe, crearRouter, puertoDe } from '../compartidos.ts';
 import {
+  esPeticionLocal,
+  generarTokenDispositivos,
+  quitarTokenDispositivos,
+  tokenDispositivos,
+} from '../services/equipos/origenPeticion.ts';
+import {
   abrirFirewall,
   direccionesLocales,
   estadoFirewall,
   NOMBRE_REGLA,
 } from '../services/red/cortafuegos.ts';
-import {
-  esPeticionLocal,
-  generarTokenDispositivos,
-  quitarTokenDispositivos,
-  tokenDispositivos,
-} from '../services/red/origenPeticion.ts';
 import { fallo } from '../utils/fallo.ts';
 
 export const redRouter = crearRouter();

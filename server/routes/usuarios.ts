@@ -1,5 +1,6 @@
 import type { Request } from 'express';
 import { baseDe, crearRouter, parteDe } from '../compartidos.ts';
+import { esPeticionLocal } from '../services/equipos/origenPeticion.ts';
 import { PANTALLAS_POR_ROL } from '../services/personal/permisos.ts';
 import { cerrarSesion, elevar, iniciarSesion } from '../services/personal/sesionesService.ts';
 import {
@@ -12,7 +13,6 @@ import {
   listarAdmin,
   publico,
 } from '../services/personal/usuariosService.ts';
-import { esPeticionLocal } from '../services/red/origenPeticion.ts';
 import { fallo } from '../utils/fallo.ts';
 
 /** The users that the central server knows; a server without that link has none. */

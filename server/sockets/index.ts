@@ -1,8 +1,8 @@
 // Who is connected: each terminal keeps one connection of its own, its latest.
 import type { Server } from 'socket.io';
 import type { Base } from '../db/sqlite.ts';
-import { equiposConectados } from '../services/red/equiposConectados.ts';
-import { retirarDuplicados } from '../services/red/terminalesService.ts';
+import { equiposConectados } from '../services/equipos/equiposConectados.ts';
+import { retirarDuplicados } from '../services/equipos/terminalesService.ts';
 
 export function attachSockets(io: Server, db?: Base): void {
   const conectados = equiposConectados(io);

@@ -1,7 +1,4 @@
 import { networkInterfaces } from 'node:os';
-import type { Request } from 'express';
-import type { Base } from '../db/sqlite.ts';
-import { getConfig } from '../services/config/configService.ts';
 
 export interface InterfazPropia {
   interfaz: string;
@@ -18,11 +15,3 @@ export function interfacesIPv4(): InterfazPropia[] {
 }
 
 export const obtenerIpLocal = (): string => interfacesIPv4()[0]?.direccion ?? '127.0.0.1';
-
-const urlPublica = (db: Base): string => (getConfig(db, 'url_publica') ?? '').trim().replace(/\/+$/, '');
-
-export const obtenerBaseUrl = (db: Base, req: Request): string =>
-  urlPublica(db) || `${req.protocol}://${req.get('host')}`;
-
-export const obtenerUrlPago = (db: Base, port: number, pedidoId: number): string =>
-  `${urlPublica(db) || `http://${obtenerIpLocal()}:${port}`}/pago/${pedidoId}`;

@@ -9,7 +9,7 @@ export interface PropsDePantalla {
   onIrANuevoPedido(mesa: string | number): void;
 }
 
-/** The screen that the shell mounts for each id; the sidebar shows the ids that have one. */
+/** The screen for each id; the sidebar shows the ids that have one. All but the sale load with `lazy`. */
 export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsDePantalla>>>> = {
   'nuevo-pedido': NuevoPedidoScreen,
 };

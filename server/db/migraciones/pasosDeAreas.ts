@@ -1,13 +1,13 @@
 // The areas' own steps at every opening, in the order in which they must run. Tables and columns come from
 // schema.sql; a step here makes triggers or changes data once.
 import { asegurarFamiliasPorCocina } from '../../services/cocinas/familiasCocina.ts';
+import { asegurarMesasPorZonas } from '../../services/config/mesasService.ts';
 import {
   asegurarEsquema as asegurarGestion,
   asegurarTriggersGestion,
 } from '../../services/gestion/esquema.ts';
 import { asegurarTriggersOficina } from '../../services/oficina/oficinaTriggers.ts';
 import { asegurarEsquema as asegurarAnulaciones } from '../../services/pedidos/anulacionesService.ts';
-import { asegurarMesasPorZonas } from '../../services/pedidos/mesasService.ts';
 import { asegurarEsquema as asegurarFichajesDeCamareros } from '../../services/personal/fichajesCamarerosService.ts';
 import { asegurarEsquema as asegurarFichajes } from '../../services/personal/fichajesService.ts';
 import { asegurarTriggersReparto } from '../../services/reparto/repartoTriggers.ts';

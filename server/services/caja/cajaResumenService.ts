@@ -2,10 +2,10 @@
 import type { PedidoCobrado, ResumenDeDias, TotalesResumen } from '../../../comun/tipos/caja.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
+import { limitesDeDias } from '../config/jornadaService.ts';
+import { lectorDeNombres, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
 import { importesDePedidos } from './cobrosService.ts';
-import { lectorDeNombres, PRINCIPAL, TODAS } from './equiposService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
-import { limitesDeDias } from './jornadaService.ts';
 
 /** Empty filters filter nothing, and so does an unknown method or origin. */
 export interface FiltrosDeResumen {

@@ -11,11 +11,11 @@ import {
 } from '../../../comun/tipos/caja.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { cajaDe, cajaElegida, PRINCIPAL } from '../equipos/equiposService.ts';
 import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';
 import { guardar as guardarMotivo } from './cajaMotivosService.ts';
-import { cajaDe, cajaElegida, PRINCIPAL } from './equiposService.ts';
 import {
   crearMovimiento,
   type DatosMovimiento,

@@ -8,13 +8,13 @@ import type {
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
+import { jornadaDe, limitesDeDias } from '../config/jornadaService.ts';
+import { cajaDe, cajaElegida, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
 import { registrar as auditar } from '../facturacion/auditoria.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { type Arqueado, calcularArqueo, detalleDeCierre, leerEfectivo, vacio } from './arqueoService.ts';
-import { cajaDe, cajaElegida, PRINCIPAL, TODAS } from './equiposService.ts';
 import { fotoDelPeriodo } from './informesCierreService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
-import { jornadaDe, limitesDeDias } from './jornadaService.ts';
 import { repartirMovimientos } from './movimientosCaja.ts';
 import {
   type FilaCierre,

@@ -4,9 +4,9 @@ import { eurosSinSimbolo } from '../../../comun/dinero.ts';
 import type { CierreCaja, FilaDeRecuento } from '../../../comun/tipos/caja.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
+import { jornadaDe } from '../config/jornadaService.ts';
+import { lectorDeNombres } from '../equipos/equiposService.ts';
 import { BILLETES, MONEDAS } from './arqueoService.ts';
-import { lectorDeNombres } from './equiposService.ts';
-import { jornadaDe } from './jornadaService.ts';
 import { valorFacial } from './ticketCierre.ts';
 
 type Columna = [cabecera: string, valor: (cierre: CierreCaja) => CeldaCsv];

@@ -9,10 +9,10 @@ import type {
 } from '../../../comun/tipos/caja.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { hoyYMD } from '../../utils/fechas.ts';
+import { limitesDeDias, limitesDia } from '../config/jornadaService.ts';
+import { nombreDeEquipo, TODAS } from '../equipos/equiposService.ts';
 import { cierreConSalidas } from './cierresCaja.ts';
-import { nombreDeEquipo, TODAS } from './equiposService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
-import { limitesDeDias, limitesDia } from './jornadaService.ts';
 import { repartirMovimientos } from './movimientosCaja.ts';
 import {
   type FilaCierre,

@@ -13,7 +13,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { leerJson } from '../../utils/json.ts';
-import { detalleDeCierre } from './arqueoService.ts';
+import { jornadaDe, limitesJornada } from '../config/jornadaService.ts';
 import {
   cajaElegida,
   listarCajas,
@@ -21,8 +21,8 @@ import {
   nombreDeEquipo,
   PRINCIPAL,
   TODAS,
-} from './equiposService.ts';
-import { jornadaDe, limitesJornada } from './jornadaService.ts';
+} from '../equipos/equiposService.ts';
+import { detalleDeCierre } from './arqueoService.ts';
 import {
   type EstadoDeCaja,
   estadoDeCaja,

@@ -2,7 +2,7 @@
 import type { Invitaciones, LineaInvitada } from '../../../comun/tipos/caja.ts';
 import type { TipoInvitacion } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { lectorDeCajas, PRINCIPAL, TODAS } from './equiposService.ts';
+import { lectorDeCajas, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
 
 interface Fila extends Omit<LineaInvitada, 'tipo' | 'descuento' | 'valor' | 'equipo' | 'caja'> {
   invitacion_tipo: TipoInvitacion | null;

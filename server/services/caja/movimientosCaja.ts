@@ -11,11 +11,11 @@ import {
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { limitesDeDias } from '../config/jornadaService.ts';
+import { cajaDe, cajaElegida, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';
 import { guardar as guardarMotivo } from './cajaMotivosService.ts';
-import { cajaDe, cajaElegida, PRINCIPAL, TODAS } from './equiposService.ts';
-import { limitesDeDias } from './jornadaService.ts';
 
 export const MAX_CONCEPTO = 120;
 export const MAX_NOTA = 300;

@@ -11,9 +11,9 @@ import type {
 } from '../../../comun/tipos/caja.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc, nowUtc, ymdLocalDeUtc } from '../../utils/fechas.ts';
-import { nombreDeEquipo, PRINCIPAL, TODAS } from './equiposService.ts';
+import { esNoche, jornadaDe, leerHoras, limitesDia, limitesJornada } from '../config/jornadaService.ts';
+import { nombreDeEquipo, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
-import { esNoche, jornadaDe, leerHoras, limitesDia, limitesJornada } from './jornadaService.ts';
 import { repartirMovimientos } from './movimientosCaja.ts';
 
 /** A close-out's own row. */

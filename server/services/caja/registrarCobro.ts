@@ -10,9 +10,9 @@ import {
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { origenDeCobro } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 import { estadoCuenta, type PedidoConCuenta } from './cuentaPedido.ts';
-import { origenDeCobro } from './equiposService.ts';
 
 const MAX_COMENSAL = 60;
 

@@ -2,8 +2,8 @@
 import type { EstadoPago, MetodoPago } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { origenDeCobro } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
-import { origenDeCobro } from './equiposService.ts';
 
 export interface CobroAplicado {
   metodo_pago: MetodoPago;

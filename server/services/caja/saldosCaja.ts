@@ -1,7 +1,7 @@
 // How much cash each till holds right now.
 import type { CajaFueraDeLista, SaldoCaja } from '../../../comun/tipos/caja.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { listarCajas, listarEquipos } from './equiposService.ts';
+import { listarCajas, listarEquipos } from '../equipos/equiposService.ts';
 import { aperturasPendientes, estadoDeCaja, tuvoActividad } from './periodosCaja.ts';
 
 export const resumenCajas = (db: Base): SaldoCaja[] =>

@@ -4,9 +4,9 @@ import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
 import { ivaLocal } from '../config/datosLocal.ts';
+import { leerHoras } from '../config/jornadaService.ts';
+import { lectorDeNombres, PRINCIPAL } from '../equipos/equiposService.ts';
 import { type Anulacion, listar as listarAnulaciones } from '../pedidos/anulacionesService.ts';
-import { lectorDeNombres, PRINCIPAL } from './equiposService.ts';
-import { leerHoras } from './jornadaService.ts';
 import { type Venta, ventasEntre } from './ventasPeriodo.ts';
 
 export interface PeriodoDeCaja {

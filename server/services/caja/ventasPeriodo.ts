@@ -2,8 +2,8 @@
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { ivaLocal } from '../config/datosLocal.ts';
+import { PRINCIPAL } from '../equipos/equiposService.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
-import { PRINCIPAL } from './equiposService.ts';
 import { pedidosContadosDelPeriodo } from './periodosCaja.ts';
 
 export interface Venta {

@@ -3,11 +3,11 @@ import { dirname } from 'node:path';
 import { esCategoriaDeSistema } from '../../../comun/filasDeSistema.ts';
 import type { Familia } from '../../../comun/tipos/familia.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
+import { copiarBase, type OpcionesDeCopia, podarCopias } from '../../db/copiasDeBase.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { eliminarCategoria, eliminarProducto } from '../catalogo/eliminacionService.ts';
-import { copiarBase, type OpcionesDeCopia, podarCopias } from './copiasDeBase.ts';
-import { CARTAS, type CartaDeCanal, COLUMNAS_CARTA, normalizarCartaCanal } from './menusDeCanal.ts';
+import { CARTAS, type CartaDeCanal, COLUMNAS_CARTA, normalizarCartaCanal } from '../catalogo/menusDeCanal.ts';
 
 const PREFIJO_COPIA_CATEGORIA = 'pos.db.antes-de-borrar-categoria-';
 

@@ -3,7 +3,7 @@ import { esCategoriaDeSistema, esProductoDeSistema } from '../../../comun/filasD
 import type { Producto, ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { type CartaDeCanal, COLUMNAS_CARTA, esCarta, flagsNuevosDeCarta } from '../cartas/menusDeCanal.ts';
+import { type CartaDeCanal, COLUMNAS_CARTA, esCarta, flagsNuevosDeCarta } from './menusDeCanal.ts';
 import { leerProducto, productoCompleto } from './productoCompleto.ts';
 
 type Canales = Pick<

@@ -2,8 +2,8 @@
 import type { Familia, FamiliaCompleta } from '../../../comun/tipos/familia.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { condicionFamiliaSql } from '../pedidos/canalesService.ts';
 import { bandera, type Cuerpo, ordenValido } from './camposDeProducto.ts';
+import { condicionFamiliaSql } from './canalesService.ts';
 import { eliminarCategoria } from './eliminacionService.ts';
 import {
   type ExtrasDeUnaFamilia,

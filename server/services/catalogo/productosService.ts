@@ -2,7 +2,6 @@
 import type { Producto, ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { condicionSql } from '../pedidos/canalesService.ts';
 import { estaSinGestion } from '../stock/sinInventarioService.ts';
 import { alCambiarStockProducto } from '../stock/stockService.ts';
 import { guardarAlergenos, normalizarAlergenos } from './alergenosService.ts';
@@ -14,6 +13,7 @@ import {
   valoresDeCambio,
   valoresDeNuevo,
 } from './camposDeProducto.ts';
+import { condicionSql } from './canalesService.ts';
 import { guardarGrupos } from './gruposService.ts';
 import { guardarIngredientes, normalizarIngredientes } from './ingredientesService.ts';
 import { normalizarGrupos } from './normalizarGrupos.ts';

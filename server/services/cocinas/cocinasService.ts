@@ -2,9 +2,9 @@
 import type { Cocina, IdCocina } from '../../../comun/tipos/cocina.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { idDeTerminal, PRINCIPAL } from '../caja/equiposService.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
-import { leerTerminal } from '../red/terminalesService.ts';
+import { idDeTerminal, PRINCIPAL } from '../equipos/equiposService.ts';
+import { leerTerminal } from '../equipos/terminalesService.ts';
 
 export const COCINAS: readonly IdCocina[] = [1, 2];
 

@@ -1,12 +1,13 @@
 // The few settings whose value must have a given form are checked here before they are stored.
+
+import { MAX_IVA } from '../../../comun/calculoFactura.ts';
 import { CLAVES_ZONAS } from '../../../comun/mesas.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { validarNifLibre } from '../../utils/nif.ts';
-import { CLAVE_FIN, CLAVE_NOCHE, validarHora } from '../caja/jornadaService.ts';
-import { MAX_IVA } from '../facturacion/calculo.ts';
-import { sincronizarTotalMesas, validarCantidadZona } from '../pedidos/mesasService.ts';
 import { setConfig } from './configService.ts';
+import { CLAVE_FIN, CLAVE_NOCHE, validarHora } from './jornadaService.ts';
+import { sincronizarTotalMesas, validarCantidadZona } from './mesasService.ts';
 
 type Valor = string | number | null | undefined;
 

@@ -1,4 +1,6 @@
 // Who issues the invoices, their series and their VAT. An empty setting falls back to the restaurant's own data.
+
+import { MAX_IVA } from '../../../comun/calculoFactura.ts';
 import type {
   AjustesFactura,
   ComprobacionFactura,
@@ -12,7 +14,6 @@ import { getConfig, setConfig } from '../config/configService.ts';
 import { leerDato, leerIva } from '../config/datosLocal.ts';
 import { tienePin } from '../personal/supervisorService.ts';
 import { registrar } from './auditoria.ts';
-import { MAX_IVA } from './calculo.ts';
 
 const CLAVES_SERIES = ['fact_serie_simplificada', 'fact_serie_completa', 'fact_serie_rectificativa'] as const;
 const CLAVES_IVA = ['fact_iva_defecto', 'fact_iva_envio', 'fact_iva_bolsa'] as const;

@@ -1,4 +1,4 @@
-import { calcularLinea } from '../../../comun/calculoFactura.ts';
+import { calcularLinea, MAX_IVA } from '../../../comun/calculoFactura.ts';
 import type { LineaFactura } from '../../../comun/tipos/factura.ts';
 import { numeroDe, sinValor } from '../../utils/entradas.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
@@ -8,7 +8,6 @@ export { calcularLinea, totalesDe } from '../../../comun/calculoFactura.ts';
 
 const MAX_CANTIDAD = 10_000;
 const MAX_PRECIO = 100_000_000;
-export const MAX_IVA = 30;
 
 export const errorDatos = (mensaje: string): Fallo => fallo(mensaje, 400);
 

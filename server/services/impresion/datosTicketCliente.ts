@@ -2,9 +2,9 @@
 import type { DesgloseIva, FilaFactura } from '../../../comun/tipos/factura.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { obtenerUrlPago } from '../../utils/network.ts';
 import { getConfig } from '../config/configService.ts';
 import { direccionLocal, ivaLocal, nombreLocal } from '../config/datosLocal.ts';
+import { obtenerUrlPago } from '../config/urlPublica.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { vigenteDePedido } from '../facturacion/registroFacturas.ts';
 import { importesDescuento } from '../pedidos/consumoPersonal.ts';

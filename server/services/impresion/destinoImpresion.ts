@@ -3,9 +3,9 @@ import type { Server as ServidorIo } from 'socket.io';
 import type { ImpresoraWindows, TrabajoImpresion } from '../../../comun/tipos/puente.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { ajustesDe, esTerminal, nombreDeEquipo, PRINCIPAL } from '../caja/equiposService.ts';
 import { getConfig } from '../config/configService.ts';
-import { equiposConectados } from '../red/equiposConectados.ts';
+import { equiposConectados } from '../equipos/equiposConectados.ts';
+import { ajustesDe, esTerminal, nombreDeEquipo, PRINCIPAL } from '../equipos/equiposService.ts';
 import {
   comprobarImpresoraConectada,
   imprimirBuffer,

@@ -3,7 +3,7 @@
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import { asegurarDisparador } from '../../db/disparadores.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { cajaDe, PRINCIPAL } from '../caja/equiposService.ts';
+import { cajaDe, PRINCIPAL } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 
 export interface Anulacion {

@@ -1,6 +1,7 @@
 // Many orders at once. The base is copied first, in case it was a mistake.
+
+import { copiarBase } from '../../db/copiasDeBase.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
-import { copiarBase } from '../cartas/copiasDeBase.ts';
 import { eliminarPedidos } from './eliminarPedido.ts';
 
 export const PALABRA_DE_CONFIRMACION = 'BORRAR';

@@ -5,12 +5,12 @@ import { numeroDe, sinValor, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
+import { normalizarMesa } from '../config/mesasService.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
 import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { upsertCliente } from './clientesDePedido.ts';
-import { normalizarMesa } from './mesasService.ts';
 import { guardarPagaCon } from './pagaCon.ts';
 
 const MAX_PROPINA = 100_000;

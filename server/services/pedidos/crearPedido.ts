@@ -12,14 +12,15 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { listaOpcional, sinValor, textoOpcional, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
+import { exigirDisponiblesEnCanal } from '../catalogo/canalesService.ts';
 import { type AvisoSin, textoAvisoSin } from '../catalogo/precioLinea.ts';
+import { normalizarMesa } from '../config/mesasService.ts';
 import { apuntarAlEntrar } from '../impresion/momentosImpresion.ts';
 import { ticketAlCrear } from '../impresion/politicaImpresion.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 import { buscarCliente } from '../telefono/llamadaEntrante.ts';
 import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
-import { exigirDisponiblesEnCanal } from './canalesService.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { registrarLlamada, upsertCliente } from './clientesDePedido.ts';
 import { recalcularTotal } from './consumoPersonal.ts';
@@ -33,7 +34,6 @@ import {
   productoPedible,
   valorarLinea,
 } from './lineaNueva.ts';
-import { normalizarMesa } from './mesasService.ts';
 import { siguienteNumeroDia } from './numeroDia.ts';
 import { guardarPagaCon } from './pagaCon.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';

@@ -1,6 +1,6 @@
 // Which devices have an order open right now. It only warns: nothing is locked, and a restart forgets it.
 import type { Base } from '../../db/sqlite.ts';
-import { nombreDeEquipo } from '../caja/equiposService.ts';
+import { nombreDeEquipo } from '../equipos/equiposService.ts';
 
 /** A device repeats its mark while the order stays open; one that fell silent stops counting. */
 export const CADUCA_MS = 45_000;

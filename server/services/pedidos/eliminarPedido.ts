@@ -2,7 +2,7 @@ import { eurosTexto } from '../../../comun/dinero.ts';
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { ELIMINADO, registrarAnulaciones } from '../informes/auditoriaService.ts';
+import { ELIMINADO, registrarAnulaciones } from './auditoriaService.ts';
 import { enganches } from './enganches.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 

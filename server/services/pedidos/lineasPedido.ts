@@ -5,9 +5,9 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { listaOpcional, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
+import { exigirDisponiblesEnCanal } from '../catalogo/canalesService.ts';
 import { registrarLinea } from './anulacionesService.ts';
 import { cambiarPedido, pedidoAbierto } from './cambiarPedido.ts';
-import { exigirDisponiblesEnCanal } from './canalesService.ts';
 import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
 import {

@@ -10,7 +10,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
 import { porTurnos } from '../../utils/porTurnos.ts';
-import type { CopiaDePedido } from '../informes/auditoriaService.ts';
+import type { CopiaDePedido } from './auditoriaService.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { restaurarCompleto } from './restaurarCompleto.ts';
 import { restaurarParcial } from './restaurarParcial.ts';

@@ -3,10 +3,10 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { amueblarCarta, type Carta } from '../../../test/carta.ts';
 import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { crearPedidoWeb } from '../cartaWeb/pedidosWeb.ts';
+import { crearPedidoVoz, repartirPrecio } from '../telefono/pedidosVoz.ts';
 import { createPedido } from './crearPedido.ts';
 import { eliminarPedido } from './eliminarPedido.ts';
-import { crearPedidoVoz, repartirPrecio } from './pedidosVoz.ts';
-import { crearPedidoWeb } from './pedidosWeb.ts';
 import { dividirEnPlatos, extraerTexto } from './textoDeVoz.ts';
 
 let db: Base;

@@ -3,7 +3,7 @@
 import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, esFalloDeRestriccion, lista, type Valor } from '../../db/sqlite.ts';
 import { nowUtc } from '../../utils/fechas.ts';
-import type { CopiaDePedido, TablaDelPedido } from '../informes/auditoriaService.ts';
+import type { CopiaDePedido, TablaDelPedido } from './auditoriaService.ts';
 import { enganches } from './enganches.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 

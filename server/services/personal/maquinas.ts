@@ -1,6 +1,6 @@
 // Callers that are no persons with a PIN: kiosks and the devices that hold the network's token.
 import type { Base } from '../../db/sqlite.ts';
-import { CABECERA_TOKEN, tokenCoincide, tokenDispositivos } from '../red/origenPeticion.ts';
+import { CABECERA_TOKEN, tokenCoincide, tokenDispositivos } from '../equipos/origenPeticion.ts';
 import { nivelRequerido } from './permisos.ts';
 
 interface Llamada {

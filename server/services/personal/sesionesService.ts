@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto';
 import type { Usuario } from '../../../comun/tipos/usuario.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { hashToken } from '../red/terminalesService.ts';
+import { hashToken } from '../equipos/terminalesService.ts';
 import { validarPin, verificarSecreto } from './secretos.ts';
 import { type FilaUsuario, obtener, publico } from './usuariosService.ts';
 

@@ -13,7 +13,7 @@ import {
   leerTerminal,
   mismoNombre,
   retirarDuplicados,
-} from './terminalesService.ts';
+} from '../equipos/terminalesService.ts';
 
 /** A pairing whose answer was lost can be repeated with the same code for this long. */
 export const MINUTOS_REINTENTO_ALTA = 30;

@@ -4,7 +4,7 @@ import type { Server as ServidorIo } from 'socket.io';
 import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { isoDeUtc } from '../../utils/fechas.ts';
-import { revocar } from './terminalesService.ts';
+import { revocar } from '../equipos/terminalesService.ts';
 
 type Canal = ServidorIo | null | undefined;
 

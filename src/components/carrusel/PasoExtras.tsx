@@ -1,8 +1,8 @@
 import { Check, Minus } from 'lucide-react';
 import { MAX_VECES } from '../../../comun/extras.ts';
-import { sumarExtra } from '../../utils/carrusel.ts';
+import { sumarExtra } from '../../utils/catalogo/carrusel.ts';
+import { suplementoConSigno } from '../../utils/catalogo/pasosCarrusel.ts';
 import { clases } from '../../utils/clases.ts';
-import { suplementoConSigno } from '../../utils/pasosCarrusel.ts';
 import { Boton } from '../Boton.tsx';
 import type { PropsDePaso } from './PasoGrupo.tsx';
 import estilos from './pasos.module.css';

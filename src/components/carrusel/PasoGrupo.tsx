@@ -1,9 +1,8 @@
 import { Check, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import type { GrupoDeProducto, OpcionDeGrupo } from '../../../comun/tipos/producto.ts';
-import { alternar, tocarOpcion } from '../../utils/carrusel.ts';
-import { clases } from '../../utils/clases.ts';
-import { textoSinOpcion } from '../../utils/ingredientes.ts';
+import { alternar, tocarOpcion } from '../../utils/catalogo/carrusel.ts';
+import { textoSinOpcion } from '../../utils/catalogo/ingredientes.ts';
 import {
   type Carrusel,
   cuantasElegidas,
@@ -11,7 +10,8 @@ import {
   opcionesElegidas,
   pasosHijos,
   suplementoConSigno,
-} from '../../utils/pasosCarrusel.ts';
+} from '../../utils/catalogo/pasosCarrusel.ts';
+import { clases } from '../../utils/clases.ts';
 import { Boton } from '../Boton.tsx';
 import estilos from './pasos.module.css';
 

@@ -1,6 +1,6 @@
 import { Check, X } from 'lucide-react';
 import type { FormEvent } from 'react';
-import { alternar, anadirLibres } from '../../utils/carrusel.ts';
+import { alternar, anadirLibres } from '../../utils/catalogo/carrusel.ts';
 import { clases } from '../../utils/clases.ts';
 import { Boton } from '../Boton.tsx';
 import { Entrada } from '../Campo.tsx';

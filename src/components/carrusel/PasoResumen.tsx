@@ -3,15 +3,15 @@ import type { ReactNode } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import { textoExtra } from '../../../comun/extras.ts';
 import type { GrupoDeProducto, PasoFijo } from '../../../comun/tipos/producto.ts';
-import { extrasElegidos, sinPropios, sumarOpcion } from '../../utils/carrusel.ts';
-import { sinDeOpcionesElegidas } from '../../utils/ingredientes.ts';
+import { extrasElegidos, sinPropios, sumarOpcion } from '../../utils/catalogo/carrusel.ts';
+import { sinDeOpcionesElegidas } from '../../utils/catalogo/ingredientes.ts';
 import {
   cuantasElegidas,
   type Elecciones,
   indiceDePaso,
   opcionesElegidas,
   suplementoConSigno,
-} from '../../utils/pasosCarrusel.ts';
+} from '../../utils/catalogo/pasosCarrusel.ts';
 import { Boton } from '../Boton.tsx';
 import type { PropsDePaso } from './PasoGrupo.tsx';
 import { NotaLibre } from './PasoOpciones.tsx';

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { leerAjustes } from '../../utils/ajustes.ts';
+import { leerAjustes } from '../../utils/ajustes/ajustes.ts';
 import { admiteTeclado, type CampoDeTexto, CLASE_TECLADO, tipoDeTeclado } from '../../utils/teclado.ts';
 
 const FRESCURA_OPCION_MS = 60_000;

@@ -8,10 +8,14 @@ import { Cifra } from '../../components/Cifra.tsx';
 import { alFinal, Modal } from '../../components/Modal.tsx';
 import { Pestanas } from '../../components/Pestanas.tsx';
 import type { ParteDeCuenta } from '../../utils/api/pedidos.ts';
-import { clienteApi } from '../../utils/clienteApi.ts';
+import {
+  cancelarPantalla,
+  enviarCobroPantalla,
+  enviarGraciasPantalla,
+} from '../../utils/caja/pantallaCliente.ts';
 import { haceTexto } from '../../utils/fechas.ts';
-import { cancelarPantalla, enviarCobroPantalla, enviarGraciasPantalla } from '../../utils/pantallaCliente.ts';
 import { type Pregunta, preguntar } from '../../utils/preguntar.ts';
+import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../utils/usarAccion.ts';
 import { usarUltima } from '../../utils/usarUltima.ts';
 import { CobroConQr, type ParteConQr } from './CobroConQr.tsx';

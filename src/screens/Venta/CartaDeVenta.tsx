@@ -3,10 +3,10 @@ import { memo } from 'react';
 import type { FamiliaCompleta } from '../../../comun/tipos/familia.ts';
 import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { Boton } from '../../components/Boton.tsx';
-import { BotonProducto } from '../../components/BotonProducto.tsx';
-import { CabeceraFamilia } from '../../components/CabeceraFamilia.tsx';
-import { RejillaFamilias } from '../../components/RejillaFamilias.tsx';
-import { Muro, RejillaProductos } from '../../components/RejillaProductos.tsx';
+import { BotonProducto } from '../../components/catalogo/BotonProducto.tsx';
+import { CabeceraFamilia } from '../../components/catalogo/CabeceraFamilia.tsx';
+import { RejillaFamilias } from '../../components/catalogo/RejillaFamilias.tsx';
+import { Muro, RejillaProductos } from '../../components/catalogo/RejillaProductos.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
 import estilos from './CartaDeVenta.module.css';
 

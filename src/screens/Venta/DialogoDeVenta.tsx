@@ -1,16 +1,16 @@
 import type { TipoInvitacion } from '../../../comun/tipos/pedido.ts';
 import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
-import { CarruselOpciones } from '../../components/CarruselOpciones.tsx';
-import { ModalArticuloLibre } from '../../components/ModalArticuloLibre.tsx';
-import { ModalConsumoPersonal } from '../../components/ModalConsumoPersonal.tsx';
-import { almacenPedido, ponerCampo } from '../../utils/almacenPedido.ts';
+import { CarruselOpciones } from '../../components/carrusel/CarruselOpciones.tsx';
+import { ModalArticuloLibre } from '../../components/pedido/ModalArticuloLibre.tsx';
+import { ModalConsumoPersonal } from '../../components/pedido/ModalConsumoPersonal.tsx';
+import { almacenPedido, ponerCampo } from '../../utils/pedido/almacenPedido.ts';
 import {
   anadirConOpciones,
   anadirLibre,
   cambiarEleccion,
   type LineaEnCurso,
   type PedidoEnCurso,
-} from '../../utils/pedidoEnCurso.ts';
+} from '../../utils/pedido/pedidoEnCurso.ts';
 import { ElegirCamarero } from './ElegirCamarero.tsx';
 import type { CamareroActivo } from './usarCamarero.ts';
 

@@ -5,16 +5,16 @@ import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
 import { Buscador } from '../../components/Buscador.tsx';
-import { ElegirAvisador } from '../../components/ElegirAvisador.tsx';
-import { ModalCobro } from '../../components/ModalCobro.tsx';
-import { almacenPedido, ponerCampo, usarPedidoEnCurso } from '../../utils/almacenPedido.ts';
-import { sePuedeVender } from '../../utils/carpetasProductos.ts';
+import { ModalCobro } from '../../components/caja/ModalCobro.tsx';
+import { ElegirAvisador } from '../../components/pedido/ElegirAvisador.tsx';
+import { usarOpcionApp } from '../../utils/ajustes/opcionesApp.ts';
+import { sePuedeVender } from '../../utils/catalogo/carpetasProductos.ts';
+import { avisosAlergiaCliente } from '../../utils/catalogo/ingredientes.ts';
+import { tieneOpciones } from '../../utils/catalogo/pasosCarrusel.ts';
 import { clases } from '../../utils/clases.ts';
-import { conciliarConCarta } from '../../utils/conciliarConCarta.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
-import { avisosAlergiaCliente } from '../../utils/ingredientes.ts';
-import { usarOpcionApp } from '../../utils/opcionesApp.ts';
-import { tieneOpciones } from '../../utils/pasosCarrusel.ts';
+import { almacenPedido, ponerCampo, usarPedidoEnCurso } from '../../utils/pedido/almacenPedido.ts';
+import { conciliarConCarta } from '../../utils/pedido/conciliarConCarta.ts';
 import {
   anadirExtra,
   anadirProducto,
@@ -24,9 +24,9 @@ import {
   quitarExtra,
   quitarLinea,
   sumarUnidades,
-} from '../../utils/pedidoEnCurso.ts';
+} from '../../utils/pedido/pedidoEnCurso.ts';
 import { preguntar as preguntarAntes } from '../../utils/preguntar.ts';
-import { usarDatos } from '../../utils/usarDatos.ts';
+import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
 import type { PropsDePantalla } from '../pantallas.ts';
 import { CartaDeVenta } from './CartaDeVenta.tsx';

@@ -5,16 +5,20 @@ import type { Cargo } from '../../../comun/tipos/cargo.ts';
 import type { AvisoAlergenos, CuentaAbierta } from '../../../comun/tipos/pedido.ts';
 import { Boton } from '../../components/Boton.tsx';
 import { Entrada } from '../../components/Campo.tsx';
-import { CampoAlergias } from '../../components/CampoAlergias.tsx';
-import { CampoMesa } from '../../components/CampoMesa.tsx';
 import { Cifra } from '../../components/Cifra.tsx';
-import { type AccionesDeLinea, LineaPedido } from '../../components/LineaPedido.tsx';
+import { CampoAlergias } from '../../components/pedido/CampoAlergias.tsx';
+import { CampoMesa } from '../../components/pedido/CampoMesa.tsx';
+import { type AccionesDeLinea, LineaPedido } from '../../components/pedido/LineaPedido.tsx';
 import { SelectorTactil } from '../../components/SelectorTactil.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
-import { type AvisadoresDelLocal, numeroDePedido } from '../../utils/avisadores.ts';
 import { clases } from '../../utils/clases.ts';
-import { type LineaEnCurso, type PedidoEnCurso, pedidoTieneLineas } from '../../utils/pedidoEnCurso.ts';
-import type { Totales } from '../../utils/totalesPedido.ts';
+import { type AvisadoresDelLocal, numeroDePedido } from '../../utils/pedido/avisadores.ts';
+import {
+  type LineaEnCurso,
+  type PedidoEnCurso,
+  pedidoTieneLineas,
+} from '../../utils/pedido/pedidoEnCurso.ts';
+import type { Totales } from '../../utils/pedido/totalesPedido.ts';
 import { cuentaDeDestino, esCumpleanos, esParaRecoger, esPedidoNormal } from './cuerpoDePedido.ts';
 import { FormularioExtra } from './FormularioExtra.tsx';
 import estilos from './PanelPedido.module.css';

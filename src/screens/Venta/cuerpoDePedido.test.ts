@@ -5,7 +5,7 @@ import {
   anadirProducto,
   type PedidoEnCurso,
   pedidoNuevo,
-} from '../../utils/pedidoEnCurso.ts';
+} from '../../utils/pedido/pedidoEnCurso.ts';
 import { cuerpoDePedido, huellaDePedido, sobrante } from './cuerpoDePedido.ts';
 
 const menu = {

@@ -1,7 +1,7 @@
 // What is sent of the order in progress. The fields always come in the same order: the request key is a hash of it.
 import type { CosteExtra, LineaNueva, NuevoPedido } from '../../../comun/tipos/pedido.ts';
-import { huellaTexto } from '../../utils/idempotencia.ts';
-import type { Enviado, LineaEnCurso, PedidoEnCurso } from '../../utils/pedidoEnCurso.ts';
+import type { Enviado, LineaEnCurso, PedidoEnCurso } from '../../utils/pedido/pedidoEnCurso.ts';
+import { huellaTexto } from '../../utils/servidor/idempotencia.ts';
 
 export const esParaRecoger = ({ destino }: PedidoEnCurso): boolean => destino === 'recogida';
 export const esCumpleanos = ({ destino }: PedidoEnCurso): boolean => destino === 'cumpleanos';

@@ -1,9 +1,9 @@
 // An order in progress may have been sent already: its answer was lost, or it was made to be paid and is not yet.
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import { almacenPedido, clavePedido } from '../../utils/almacenPedido.ts';
-import { clienteApi, clienteApiDeFondo } from '../../utils/clienteApi.ts';
 import { ErrorApi } from '../../utils/errores.ts';
-import type { IntentoDeEnvio, PedidoEnCurso } from '../../utils/pedidoEnCurso.ts';
+import { almacenPedido, clavePedido } from '../../utils/pedido/almacenPedido.ts';
+import type { IntentoDeEnvio, PedidoEnCurso } from '../../utils/pedido/pedidoEnCurso.ts';
+import { clienteApi, clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { cuentaDeDestino, huellaDePedido } from './cuerpoDePedido.ts';
 
 /** Sends `cuerpo`, and keeps what is needed to find out what became of it until that is known. */

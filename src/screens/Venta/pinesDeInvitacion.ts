@@ -1,7 +1,7 @@
 // PINs typed for the treats of the order in progress, so that sending it does not ask for them again.
 import type { LineaNueva, TipoInvitacion } from '../../../comun/tipos/pedido.ts';
-import type { Pines } from '../../utils/cachePines.ts';
-import { clienteApi } from '../../utils/clienteApi.ts';
+import type { Pines } from '../../utils/servidor/cachePines.ts';
+import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 
 const tecleados = new Map<string, string>();
 

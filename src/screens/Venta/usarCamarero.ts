@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { Camarero } from '../../../comun/tipos/camarero.ts';
 import { guardarLocal, leerLocal } from '../../utils/memoria.ts';
-import { usarDatos } from '../../utils/usarDatos.ts';
+import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 
 const CLAVE = 'tavol_camarero_activo';
 

@@ -1,9 +1,9 @@
 import { useEffect, useMemo } from 'react';
 import type { FamiliaCompleta } from '../../../comun/tipos/familia.ts';
 import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
-import { usarAjustes } from '../../utils/ajustes.ts';
-import { canalActual } from '../../utils/baseApi.ts';
-import { usarDatos } from '../../utils/usarDatos.ts';
+import { usarAjustes } from '../../utils/ajustes/ajustes.ts';
+import { canalActual } from '../../utils/servidor/baseApi.ts';
+import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 
 interface DatosDeCarta {
   familias: FamiliaCompleta[];

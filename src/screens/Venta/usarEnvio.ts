@@ -1,17 +1,17 @@
 import { useState } from 'react';
 import type { NuevoPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import { almacenPedido, clavePedido } from '../../utils/almacenPedido.ts';
-import { type AvisadoresDelLocal, avisadorObligatorio } from '../../utils/avisadores.ts';
-import { clienteApi } from '../../utils/clienteApi.ts';
-import type { CobroPendiente } from '../../utils/cobroPendiente.ts';
+import type { CobroPendiente } from '../../utils/caja/cobroPendiente.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
+import { almacenPedido, clavePedido } from '../../utils/pedido/almacenPedido.ts';
+import { type AvisadoresDelLocal, avisadorObligatorio } from '../../utils/pedido/avisadores.ts';
 import {
   type Enviado,
   type PedidoEnCurso,
   pedidoEnBlanco,
   pedidoNuevo,
   pedidoTieneLineas,
-} from '../../utils/pedidoEnCurso.ts';
+} from '../../utils/pedido/pedidoEnCurso.ts';
+import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import {
   cuentaDeDestino,
   cuerpoDePedido,

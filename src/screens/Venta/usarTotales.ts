@@ -1,10 +1,10 @@
 import { useEffect, useMemo } from 'react';
 import type { Cargo } from '../../../comun/tipos/cargo.ts';
-import { usarAjustes } from '../../utils/ajustes.ts';
-import { enviarVentaPantalla, VENTA_VACIA, ventaParaPantalla } from '../../utils/pantallaCliente.ts';
-import { type PedidoEnCurso, pedidoTieneLineas } from '../../utils/pedidoEnCurso.ts';
-import { calcularTotales, type Totales } from '../../utils/totalesPedido.ts';
-import { usarDatos } from '../../utils/usarDatos.ts';
+import { usarAjustes } from '../../utils/ajustes/ajustes.ts';
+import { enviarVentaPantalla, VENTA_VACIA, ventaParaPantalla } from '../../utils/caja/pantallaCliente.ts';
+import { type PedidoEnCurso, pedidoTieneLineas } from '../../utils/pedido/pedidoEnCurso.ts';
+import { calcularTotales, type Totales } from '../../utils/pedido/totalesPedido.ts';
+import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { esParaRecoger } from './cuerpoDePedido.ts';
 
 const IVA_POR_DEFECTO = 10;

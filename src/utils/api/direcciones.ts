@@ -1,6 +1,7 @@
 // Addresses for a frame, a new window or a download: they send nothing by themselves.
-import { conTokenUsuario } from '../almacenSesion.ts';
-import { urlApi } from '../baseApi.ts';
+
+import { urlApi } from '../servidor/baseApi.ts';
+import { conTokenUsuario } from '../sesion/almacenSesion.ts';
 import type { FiltrosAnalitica, FiltrosInforme } from './informes.ts';
 import { type Filtros, siHay, todos } from './verbos.ts';
 

@@ -18,8 +18,8 @@ import type {
   Tablero,
   TipoInvitacion,
 } from '../../../comun/tipos/pedido.ts';
-import { cabeceraPin, type Pines } from '../cachePines.ts';
 import { noExiste } from '../errores.ts';
+import { cabeceraPin, type Pines } from '../servidor/cachePines.ts';
 import { type Datos, siHay, type Verbos } from './verbos.ts';
 
 const ESTADOS_DEL_TABLERO = 'pendiente,aceptado,en_preparacion,listo,en_reparto,entregado';

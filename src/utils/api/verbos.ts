@@ -1,5 +1,5 @@
 // The few shapes that every method of the API client is made of.
-import type { OpcionesPeticion, Pedir } from '../pedirApi.ts';
+import type { OpcionesPeticion, Pedir } from '../servidor/pedirApi.ts';
 
 type Valor = string | number | boolean | null | undefined;
 export type Filtros = Readonly<Record<string, Valor>>;

@@ -1,0 +1,176 @@
+// An order of the online menu, already paid: it is stored with the prices that the customer paid.
+import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { nowUtc, textoUtc } from '../../utils/fechas.ts';
+import { cajaBase } from '../equipos/equiposService.ts';
+import { upsertCliente } from '../pedidos/clientesDePedido.ts';
+import { crearImpresion } from '../pedidos/crearPedido.ts';
+import { insertarLinea, type LineaPorGuardar } from '../pedidos/lineaNueva.ts';
+import { siguienteNumeroDia } from '../pedidos/numeroDia.ts';
+import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { obtenerProductoEnvioWeb, obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
+import { ajustarStockProducto } from '../pedidos/stockDePedido.ts';
+
+/** As the online-menu service sends it; nothing in it is taken for granted. */
+export interface PedidoDeLaWeb {
+  id?: unknown;
+  codigo?: unknown;
+  lineas?: unknown;
+  total_cents?: unknown;
+  cliente?: { nombre?: unknown; telefono?: unknown } | null;
+  entrega?: Partial<Record<'direccion' | 'piso' | 'cp' | 'ciudad' | 'indicaciones', unknown>> | null;
+  observaciones?: unknown;
+  pagado_en?: unknown;
+}
+
+interface LineaDeLaWeb {
+  ref?: unknown;
+  nombre?: unknown;
+  cantidad?: unknown;
+  precio_cents?: unknown;
+  modificaciones?: unknown;
+  opciones?: unknown;
+  nota?: unknown;
+}
+
+export interface FilaWeb {
+  id: number;
+  externo_id: number;
+  codigo: string | null;
+  pedido_id: number | null;
+  estado_web: 'recibido' | 'aceptado' | 'rechazado';
+  ack_pendiente: number;
+  devolucion_pendiente: number;
+  minutos: number | null;
+  motivo_rechazo: string | null;
+  total: number | null;
+  payload_json: string | null;
+  created_at: string;
+  updated_at: string;
+}
+
+/** `pedido` is null when an order that was already here has since been deleted. */
+export interface ResultadoWeb {
+  nuevo: boolean;
+  pedido: PedidoCompleto | null;
+  fila: FilaWeb;
+}
+
+export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb): ResultadoWeb {
+  const externoId = Number(web.id);
+  const lineasWeb = web.lineas;
+  const valido =
+    Boolean(web.id) && Number.isSafeInteger(externoId) && Array.isArray(lineasWeb) && lineasWeb.length;
+  if (!valido) throw fallo('pedido de zoved-uvi no válido', 400);
+  const conocida = leerFila(db, externoId);
+  if (conocida) return { nuevo: false, pedido: pedidoDe(db, conocida), fila: conocida };
+
+  transaccion(db, () => {
+    const lineas = (lineasWeb as LineaDeLaWeb[]).map((linea) => prepararLinea(db, linea ?? {}));
+    const suma = lineas.reduce((total, linea) => total + linea.precio_unitario * linea.cantidad, 0);
+    const envio = Math.max(0, enteroDe(web.total_cents) - suma);
+    const codigo = texto(web.codigo) || String(externoId);
+    const direccion = direccionDe(web.entrega);
+    const pedidoId = db.sql
+      .run`INSERT INTO pedidos (tipo, cliente_id, total, notas, direccion, origen, numero_dia,
+        estado_pago, metodo_pago, pagado_at, cobrado_caja)
+      VALUES ('delivery', ${guardarCliente(db, web.cliente, direccion)}, ${suma + envio}, ${notaDe(web, codigo)},
+        ${direccion}, 'web', ${siguienteNumeroDia(db)}, 'pagado', 'tarjeta', ${momentoDe(web.pagado_en)},
+        ${cajaBase(db)})`.lastInsertRowid;
+    for (const { conStock, ...linea } of lineas) {
+      insertarLinea(db, pedidoId, linea);
+      if (conStock) ajustarStockProducto(db, linea.producto_id, -linea.cantidad);
+    }
+    if (envio) {
+      insertarLinea(db, pedidoId, {
+        producto_id: obtenerProductoEnvioWeb(db),
+        cantidad: 1,
+        precio_unitario: envio,
+      });
+    }
+    crearImpresion(db, pedidoId, { origen: 'web', tipo: 'delivery', pagado: true });
+    db.sql
+      .run`INSERT INTO pedidos_web (externo_id, codigo, pedido_id, estado_web, ack_pendiente, total, payload_json)
+      VALUES (${externoId}, ${texto(web.codigo) || null}, ${pedidoId}, 'recibido', 1, ${suma + envio},
+        ${JSON.stringify(web)})`;
+    return pedidoId;
+  });
+  const fila = leerFila(db, externoId) as FilaWeb;
+  return { nuevo: true, pedido: pedidoDe(db, fila), fila };
+}
+
+const leerFila = (db: Base, externoId: number): FilaWeb | undefined =>
+  db.sql.get<FilaWeb>`SELECT * FROM pedidos_web WHERE externo_id = ${externoId}`;
+
+const pedidoDe = (db: Base, { pedido_id }: FilaWeb): PedidoCompleto | null =>
+  pedido_id === null ? null : getPedidoCompleto(db, pedido_id);
+
+/** A paid order is never lost because a product no longer exists: its name then goes as a text. */
+function prepararLinea(db: Base, linea: LineaDeLaWeb): LineaPorGuardar & { conStock: boolean } {
+  const cantidad = Math.max(1, enteroDe(linea.cantidad));
+  const precio_unitario = Math.max(0, enteroDe(linea.precio_cents));
+  const cambios = cambiosDe(linea);
+  const numero = /^P(\d+)$/.exec(texto(linea.ref))?.[1];
+  const producto =
+    numero && db.sql.get<{ id: number }>`SELECT id FROM productos WHERE id = ${Number(numero)}`;
+  if (producto) {
+    const notas = cambios.join(', ') || null;
+    return { producto_id: producto.id, cantidad, precio_unitario, notas, conStock: true };
+  }
+  const nombre = texto(linea.nombre) || texto(linea.ref) || 'Producto';
+  return {
+    producto_id: obtenerProductoPlaceholderVoz(db),
+    cantidad,
+    precio_unitario,
+    notas: [nombre, ...cambios.map((cambio) => `(${cambio})`)].join(' '),
+    conStock: false,
+  };
+}
+
+function cambiosDe({ modificaciones, opciones, nota }: LineaDeLaWeb): string[] {
+  const sueltos = [modificaciones, opciones, nota].flatMap((valor) =>
+    Array.isArray(valor) ? valor : [valor],
+  );
+  const textos = (sueltos as unknown[]).map((valor) =>
+    texto(typeof valor === 'object' && valor !== null ? (valor as { texto?: unknown }).texto : valor),
+  );
+  return [...new Set(textos.filter(Boolean))];
+}
+
+/** The address goes to the customer's card too, unless a person corrected the one there. */
+function guardarCliente(
+  db: Base,
+  cliente: PedidoDeLaWeb['cliente'],
+  direccion: string | null,
+): number | null {
+  const id = upsertCliente(db, { nombre: texto(cliente?.nombre), telefono: texto(cliente?.telefono) });
+  if (id !== null && direccion) {
+    db.sql.run`UPDATE clientes SET direccion = ${direccion}
+      WHERE id = ${id} AND (direccion IS NULL OR direccion_manual = 0)`;
+  }
+  return id;
+}
+
+function direccionDe(entrega: PedidoDeLaWeb['entrega']): string | null {
+  const poblacion = [entrega?.cp, entrega?.ciudad].map(texto).filter(Boolean).join(' ');
+  return [texto(entrega?.direccion), texto(entrega?.piso), poblacion].filter(Boolean).join(', ') || null;
+}
+
+const notaDe = (web: PedidoDeLaWeb, codigo: string): string => {
+  const indicaciones = texto(web.entrega?.indicaciones);
+  return [`Web ${codigo}`, texto(web.observaciones), indicaciones && `Indicaciones: ${indicaciones}`]
+    .filter(Boolean)
+    .join(' · ');
+};
+
+function momentoDe(instante: unknown): string {
+  const fecha = new Date(texto(instante) || Number.NaN);
+  return Number.isNaN(fecha.getTime()) ? nowUtc() : textoUtc(fecha);
+}
+
+const texto = (valor: unknown): string =>
+  typeof valor === 'string' || typeof valor === 'number' ? String(valor).trim() : '';
+
+/** 0 for what is no number. */
+const enteroDe = (valor: unknown): number => Math.round(Number(valor)) || 0;

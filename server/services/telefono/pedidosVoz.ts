@@ -1,0 +1,100 @@
+// An order that a voice agent sends in words, with a total that it worked out itself.
+import { centimosDeTexto } from '../../../comun/dinero.ts';
+import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { textoOpcional } from '../../utils/entradas.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
+import { aplicarCargosAutomaticos } from '../pedidos/cargosAutomaticos.ts';
+import { registrarLlamada } from '../pedidos/clientesDePedido.ts';
+import { crearImpresion, exigirTipo } from '../pedidos/crearPedido.ts';
+import { insertarLinea, MAX_UNIDADES } from '../pedidos/lineaNueva.ts';
+import { siguienteNumeroDia } from '../pedidos/numeroDia.ts';
+import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
+import { dividirEnPlatos, extraerTexto, type Plato } from '../pedidos/textoDeVoz.ts';
+import { buscarCliente } from './llamadaEntrante.ts';
+
+/** Cents: a million euros, as for any price. */
+const MAX_TOTAL = 100_000_000;
+
+export interface DatosDeVoz {
+  tipo?: unknown;
+  nombreCliente?: unknown;
+  telefono?: unknown;
+  direccion?: unknown;
+  pedidoTexto?: unknown;
+  /** Euros. */
+  precioTotal?: unknown;
+  /** Minutes. */
+  tiempoEstimado?: unknown;
+  alergias?: unknown;
+  vozLlamadaId?: unknown;
+}
+
+export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
+  const tipo = exigirTipo(datos.tipo);
+  const platos = dividirEnPlatos(datos.pedidoTexto);
+  if (!platos.length) throw fallo('falta la descripción del pedido (campo "pedido")', 400);
+  // "12,50", 12.5 and "12,50 €" are the same; what is no price counts as nothing.
+  const total =
+    centimosDeTexto(String(datos.precioTotal ?? ''), { principio: true, min: 0, max: MAX_TOTAL }) ?? 0;
+  const llamada = textoOpcional(datos.vozLlamadaId, 'vozLlamadaId');
+  const id = transaccion(db, () => {
+    const direccion = extraerTexto(datos.direccion) || null;
+    const pedidoId = db.sql.run`INSERT INTO pedidos
+        (tipo, cliente_id, total, notas, direccion, origen, numero_dia, alergias, voz_llamada_id)
+      VALUES (${tipo}, ${clienteDeLaLlamada(db, tipo, datos, direccion)}, ${total},
+        ${notaDeTiempo(datos.tiempoEstimado, llamada)}, ${direccion}, 'retell', ${siguienteNumeroDia(db)},
+        ${alergiasParaGuardar(datos.alergias)}, ${llamada})`.lastInsertRowid;
+    const producto_id = obtenerProductoPlaceholderVoz(db);
+    for (const linea of repartirPrecio(platos, total)) insertarLinea(db, pedidoId, { producto_id, ...linea });
+    aplicarCargosAutomaticos(db, pedidoId, tipo);
+    crearImpresion(db, pedidoId, { origen: 'retell', tipo });
+    return pedidoId;
+  });
+  return getPedidoCompleto(db, id) as PedidoCompleto;
+}
+
+/** Dishes that came without a price share what the priced ones leave of the total. */
+export function repartirPrecio(
+  platos: Plato[],
+  total: number,
+): { notas: string; cantidad: number; precio_unitario: number }[] {
+  const conUnidades = platos.map((plato) => ({
+    ...plato,
+    cantidad: Math.min(Math.max(Math.round(plato.cantidad), 1), MAX_UNIDADES),
+  }));
+  const sinPrecio = conUnidades.filter(({ precioUnitario }) => precioUnitario == null).length;
+  const valorados = conUnidades.reduce(
+    (suma, { precioUnitario, cantidad }) => suma + (precioUnitario ?? 0) * cantidad,
+    0,
+  );
+  const resto = Math.max(0, total - valorados);
+  const parte = sinPrecio ? Math.floor(resto / sinPrecio) : 0;
+  let repartidos = 0;
+  return conUnidades.map(({ texto, cantidad, precioUnitario }) => {
+    if (precioUnitario != null) return { notas: texto, cantidad, precio_unitario: precioUnitario };
+    repartidos++;
+    const importe = repartidos === sinPrecio ? resto - parte * (sinPrecio - 1) : parte;
+    return { notas: texto, cantidad, precio_unitario: Math.round(importe / cantidad) };
+  });
+}
+
+/** The time the system computed for its own voice, or what another agent promised. */
+function notaDeTiempo(minutos: unknown, llamada: string | null): string | null {
+  if (!minutos) return null;
+  return `${llamada ? 'Tiempo estimado' : 'Tiempo estimado según el agente'}: ${extraerTexto(minutos)} min`;
+}
+
+function clienteDeLaLlamada(
+  db: Base,
+  tipo: TipoPedido,
+  datos: DatosDeVoz,
+  direccion: string | null,
+): number | null {
+  const nombre = extraerTexto(datos.nombreCliente) || null;
+  const telefono = extraerTexto(datos.telefono) || null;
+  if (tipo === 'delivery') return registrarLlamada(db, { nombre, telefono, direccion });
+  return buscarCliente(db, telefono)?.id ?? null;
+}

@@ -1,0 +1,41 @@
+import { CircleAlert, CircleCheck, X } from 'lucide-react';
+import { useEffect } from 'react';
+import { usarAlmacen } from '../../utils/almacen.ts';
+import { avisar, avisos, cerrarAviso } from '../../utils/avisos.ts';
+import { clases } from '../../utils/clases.ts';
+import { esModoTerminal } from '../../utils/servidor/baseApi.ts';
+import { conectarSocket } from '../../utils/servidor/conectarSocket.ts';
+import { Boton } from '../Boton.tsx';
+import estilos from './AvisosEnVivo.module.css';
+import { avisosDeEvento } from './avisosDeEventos.ts';
+
+/** The stack of notices over the screen, and the ears for the news that becomes one. */
+export function AvisosEnVivo() {
+  const lista = usarAlmacen(avisos);
+  useEffect(() => {
+    const socket = conectarSocket();
+    const oir = (evento: string, datos: unknown) => {
+      for (const { tipo, texto, ms } of avisosDeEvento(evento, datos, esModoTerminal())) {
+        avisar(tipo, texto, ms);
+      }
+    };
+    socket.onAny(oir);
+    return () => {
+      socket.offAny(oir);
+    };
+  }, []);
+  return (
+    <div className={estilos.avisos} aria-live="polite">
+      {lista.map(({ id, tipo, texto }) => {
+        const Icono = tipo === 'ok' ? CircleCheck : CircleAlert;
+        return (
+          <div key={id} className={clases(estilos.aviso, estilos[tipo])}>
+            <Icono aria-hidden />
+            <span>{texto}</span>
+            <Boton tono="llano" icono={X} aria-label="Cerrar aviso" onClick={() => cerrarAviso(id)} />
+          </div>
+        );
+      })}
+    </div>
+  );
+}

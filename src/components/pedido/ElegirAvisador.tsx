@@ -1,0 +1,44 @@
+import { formatoEuros } from '../../../comun/dinero.ts';
+import { type AvisadoresDelLocal, listaAvisadores, numeroDePedido } from '../../utils/pedido/avisadores.ts';
+import { Modal } from '../Modal.tsx';
+import { SelectorTactil } from '../SelectorTactil.tsx';
+import estilos from './ElegirAvisador.module.css';
+
+interface PropsDeElegir {
+  avisadores: AvisadoresDelLocal;
+  /** The order being edited: it does not hold its own pager against itself. */
+  pedidoId?: number | null;
+  /** Null: without a pager. */
+  onElegir(avisador: number | null): unknown;
+  onCancelar(): void;
+}
+
+export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancelar }: PropsDeElegir) {
+  const numeros = listaAvisadores(avisadores, pedidoId).map(({ numero, ocupado }) => ({
+    value: String(numero),
+    label: ocupado
+      ? `${numero} · pedido #${numeroDePedido(ocupado)} · ${formatoEuros(ocupado.total)}`
+      : String(numero),
+    disabled: ocupado !== undefined,
+    clase: ocupado && estilos.ocupado,
+  }));
+  return (
+    <Modal
+      titulo="¿Qué avisador lleva el pedido?"
+      etiqueta="Elegir avisador"
+      arriba
+      conCancelar
+      alCerrar={onCancelar}
+    >
+      <SelectorTactil
+        rejilla
+        autoAbrir
+        ariaLabel="Avisador del pedido"
+        textoVacio="Elige el avisador"
+        value={null}
+        opciones={[{ value: '', label: 'Sin avisador', clase: estilos.ninguno }, ...numeros]}
+        onChange={(valor) => onElegir(valor ? Number(valor) : null)}
+      />
+    </Modal>
+  );
+}

@@ -1,0 +1,61 @@
+// The texts by which a line carries what was taken off it, and the warnings for a customer's allergies.
+// The rules that the server shares are in comun: notas, extras, nombres, alergenos.
+import { NOMBRE_ALERGENO, nombreAlergeno } from '../../../comun/alergenos.ts';
+import type { AvisoAlergenos } from '../../../comun/tipos/pedido.ts';
+import type { GrupoDeProducto, OpcionDeGrupo, ProductoCompleto } from '../../../comun/tipos/producto.ts';
+
+export const SIMBOLO_ALERGENO: Readonly<Record<string, string>> = {
+  gluten: '🌾',
+  crustaceos: '🦐',
+  huevo: '🥚',
+  pescado: '🐟',
+  cacahuetes: '🥜',
+  soja: '🫘',
+  lacteos: '🥛',
+  frutos_cascara: '🌰',
+  apio: '🥬',
+  mostaza: '🟡',
+  sesamo: '⚪',
+  sulfitos: '🍷',
+  altramuces: '🌼',
+  moluscos: '🐚',
+};
+
+export const textoSinIngrediente = (ingrediente: string): string => `sin ${ingrediente.trim().toLowerCase()}`;
+
+/** Taken off a product that was chosen in a step: «sin queso (Hamburguesa)». */
+export const textoSinOpcion = (opcion: Pick<OpcionDeGrupo, 'texto'>, ingrediente: string): string =>
+  `${textoSinIngrediente(ingrediente)} (${opcion.texto.trim()})`;
+
+const sinDeOpcion = (opcion: OpcionDeGrupo): string[] =>
+  (opcion.ingredientes ?? []).map((ingrediente) => textoSinOpcion(opcion, ingrediente));
+
+/** Every removal that the options of these steps allow. */
+export const sinTextosDeOpciones = (grupos: readonly GrupoDeProducto[]): string[] =>
+  grupos.flatMap((grupo) => grupo.opciones.flatMap(sinDeOpcion));
+
+/** The marked removals of the options chosen now; those of an option that was left are forgotten. */
+export const sinDeOpcionesElegidas = (
+  grupos: readonly GrupoDeProducto[],
+  elegidas: ReadonlySet<number>,
+  marcadas: ReadonlySet<string>,
+): string[] =>
+  grupos
+    .flatMap((grupo) => grupo.opciones.filter(({ id }) => elegidas.has(id)).flatMap(sinDeOpcion))
+    .filter((texto) => marcadas.has(texto));
+
+/** Each product once, with the declared allergens that it holds. Free texts warn of nothing. */
+export function avisosAlergiaCliente(
+  productos: readonly Pick<ProductoCompleto, 'id' | 'nombre' | 'alergenos'>[],
+  alergias: readonly string[],
+): AvisoAlergenos[] {
+  const declaradas = new Set(alergias.filter((alergia) => NOMBRE_ALERGENO[alergia]));
+  const avisos = new Map<number, AvisoAlergenos>();
+  for (const { id, nombre, alergenos } of productos) {
+    const suyos = (alergenos ?? []).filter((alergeno) => declaradas.has(alergeno)).map(nombreAlergeno);
+    if (suyos.length && !avisos.has(id)) {
+      avisos.set(id, { producto_id: id, producto: nombre, alergenos: suyos });
+    }
+  }
+  return [...avisos.values()];
+}

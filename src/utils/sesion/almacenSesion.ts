@@ -1,0 +1,99 @@
+// Who is logged in on this window, and the prompts (PIN, owner's password, reason) that calls wait for.
+import type { IdPantalla, SesionDeUsuario } from '../../../comun/tipos/sesion.ts';
+import type { Usuario } from '../../../comun/tipos/usuario.ts';
+import { crearAlmacen, usarAlmacen } from '../almacen.ts';
+import { ErrorApi } from '../errores.ts';
+import { guardarMemoria, leerMemoria } from '../memoria.ts';
+
+export interface Sesion {
+  /** Empty when nobody is logged in. */
+  token: string;
+  usuario: Usuario | null;
+  /** Null when every screen is allowed. */
+  pantallas: IdPantalla[] | null;
+}
+
+export type DatosDeSolicitud =
+  | { tipo: 'pin'; datos: { tipo: string; mensaje: string | null } }
+  | { tipo: 'elevacion'; datos: null }
+  | { tipo: 'motivo'; datos: string };
+
+export type Solicitud = DatosDeSolicitud & {
+  id: number;
+  resolver(valor: unknown): void;
+  rechazar(error: Error): void;
+};
+
+const SIN_SESION: Sesion = { token: '', usuario: null, pantallas: null };
+
+/** `guardada` keeps the session across a reload of the window. */
+export function crearAlmacenSesion(guardada: { leer(): Sesion | null; guardar(sesion: Sesion): void }) {
+  const sesion = crearAlmacen<Sesion>(guardada.leer() ?? SIN_SESION);
+  const pendientes = crearAlmacen<readonly Solicitud[]>([]);
+  let ultimoId = 0;
+  let elevacion: Promise<unknown> | null = null;
+
+  function ponerSesion(nueva: Sesion): void {
+    sesion.poner(nueva);
+    guardada.guardar(nueva);
+  }
+
+  function pedir(datos: DatosDeSolicitud): Promise<unknown> {
+    return new Promise((resolver, rechazar) => {
+      const solicitud: Solicitud = { ...datos, id: ++ultimoId, resolver, rechazar };
+      pendientes.poner((antes) => [...antes, solicitud]);
+    });
+  }
+
+  /** Takes the prompt on show off the queue, so that the next one shows before the waiting call goes on. */
+  function sacarPrimera(): Solicitud | undefined {
+    const [primera, ...resto] = pendientes.leer();
+    if (primera) pendientes.poner(resto);
+    return primera;
+  }
+
+  return {
+    sesion,
+    pendientes,
+    tokenUsuario: () => sesion.leer().token,
+    guardarSesion({ token, usuario, pantallas }: SesionDeUsuario): void {
+      ponerSesion({ token, usuario, pantallas: pantallas ?? null });
+    },
+    cerrarSesionLocal: () => ponerSesion(SIN_SESION),
+    pedirPinUsuario: (tipo: string, mensaje: string | null = null) =>
+      pedir({ tipo: 'pin', datos: { tipo, mensaje } }) as Promise<string>,
+    /** One password opens all the calls that wait for it. */
+    pedirElevacion(): Promise<unknown> {
+      elevacion ??= pedir({ tipo: 'elevacion', datos: null }).finally(() => {
+        elevacion = null;
+      });
+      return elevacion;
+    },
+    pedirMotivoUsuario: (accion: string) => pedir({ tipo: 'motivo', datos: accion }) as Promise<string>,
+    responderSolicitud: (valor: unknown) => sacarPrimera()?.resolver(valor),
+    cancelarSolicitud: () => sacarPrimera()?.rechazar(new ErrorApi('Cancelado', { cancelado: true })),
+  };
+}
+
+export type AlmacenSesion = ReturnType<typeof crearAlmacenSesion>;
+
+export const almacenSesion = crearAlmacenSesion({
+  leer: () => leerMemoria<Sesion | null>('sesion', null),
+  guardar: (sesion) => guardarMemoria('sesion', sesion),
+});
+
+export const { responderSolicitud, cancelarSolicitud } = almacenSesion;
+
+/** The session, and the prompt to show now. */
+export function usarSesion(): { sesion: Sesion; solicitud: Solicitud | undefined } {
+  const sesion = usarAlmacen(almacenSesion.sesion);
+  const solicitud = usarAlmacen(almacenSesion.pendientes, (pendientes) => pendientes[0]);
+  return { sesion, solicitud };
+}
+
+/** An address that can carry no header (a frame, a new window, a download) with the user's session in it. */
+export function conTokenUsuario(direccion: string): string {
+  const token = almacenSesion.tokenUsuario();
+  if (!token) return direccion;
+  return `${direccion}${direccion.includes('?') ? '&' : '?'}ut=${encodeURIComponent(token)}`;
+}
