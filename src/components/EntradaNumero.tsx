@@ -1,0 +1,31 @@
+import type { ComponentProps } from 'react';
+import { Entrada } from './Campo.tsx';
+
+interface PropsDeNumero extends Omit<ComponentProps<typeof Entrada>, 'value' | 'onChange' | 'type'> {
+  /** The text as typed: it is read as a number only when it is used. */
+  value: string;
+  onChange(texto: string): void;
+}
+
+/** An amount or quantity, with the numeric keyboard. A browser's number field would swallow the comma. */
+export function EntradaNumero({ onChange, entero, ...resto }: PropsDeNumero & { entero?: boolean }) {
+  return (
+    <Entrada
+      inputMode={entero ? 'numeric' : 'decimal'}
+      {...resto}
+      onChange={(evento) => onChange(evento.target.value)}
+    />
+  );
+}
+
+/** A PIN or code: whatever is no digit stays out. */
+export function EntradaDigitos({ onChange, oculta, ...resto }: PropsDeNumero & { oculta?: boolean }) {
+  return (
+    <Entrada
+      type={oculta ? 'password' : 'text'}
+      inputMode="numeric"
+      {...resto}
+      onChange={(evento) => onChange(evento.target.value.replace(/\D/g, ''))}
+    />
+  );
+}
