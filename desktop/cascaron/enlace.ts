@@ -11,6 +11,8 @@ export interface PaginaEnlazada {
   ventana: Ventana;
   /** Where the bridge of the present document runs; none before its first word. */
   contexto?: number;
+  /** The origin of each of the page's execution contexts, frames included. */
+  origenes: Map<number, string>;
   guion?: { texto: string; id: Promise<string> };
 }
 
@@ -20,6 +22,8 @@ export function crearEnlace(paginas: () => Iterable<PaginaEnlazada>) {
   const sincronos = new Map<string, () => Json>();
 
   async function recibir(pagina: PaginaEnlazada, texto: string, contexto: number): Promise<void> {
+    // Every frame has the binding, also a foreign one that the bridge script never hid it from.
+    if (pagina.origenes.get(contexto) !== origenDe(pagina)) return;
     const { id, operacion, argumentos } = JSON.parse(texto) as Llamada;
     pagina.contexto = contexto;
     if (id === undefined) return;
@@ -54,7 +58,7 @@ export function crearEnlace(paginas: () => Iterable<PaginaEnlazada>) {
     const anterior = pagina.guion;
     const texto = textoDelGuion({
       enlace: nombre,
-      origen: new URL(pagina.opciones.url).origin,
+      origen: origenDe(pagina),
       valores: {
         ...leerArgumentos(pagina.opciones.argumentos),
         ...Object.fromEntries([...sincronos].map(([campo, leer]) => [campo, leer()])),
@@ -83,6 +87,8 @@ export function crearEnlace(paginas: () => Iterable<PaginaEnlazada>) {
     },
   };
 }
+
+const origenDe = ({ opciones }: PaginaEnlazada): string => new URL(opciones.url).origin;
 
 interface Llamada {
   /** A first word without one only tells that the bridge is there. */

@@ -76,6 +76,8 @@ interface Avisos {
   'Fetch.requestPaused': { requestId: string; request: { url: string } };
   'Inspector.targetCrashed': Nada;
   'Page.frameResized': Nada;
+  'Runtime.executionContextCreated': { context: { id: number; origin: string } };
+  'Runtime.executionContextsCleared': object;
   'Runtime.bindingCalled': { payload: string; executionContextId: number };
   'Target.attachedToTarget': {
     sessionId: string;

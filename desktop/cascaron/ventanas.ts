@@ -77,6 +77,10 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
         .enviar('Page.reload')
         .catch(() => {});
     });
+    protocolo.al('Runtime.executionContextCreated', ({ context }, sesion) => {
+      paginas.get(sesion)?.origenes.set(context.id, context.origin);
+    });
+    protocolo.al('Runtime.executionContextsCleared', (_, sesion) => paginas.get(sesion)?.origenes.clear());
     protocolo.al('Runtime.bindingCalled', ({ payload, executionContextId }, sesion) => {
       const pagina = paginas.get(sesion);
       if (pagina) void enlace.recibir(pagina, payload, executionContextId);
@@ -127,6 +131,7 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
       opciones: propias,
       objetivo: targetId,
       oyentes,
+      origenes: new Map(),
       cerrando: false,
       ventana: crearVentana(() => pagina),
     };
