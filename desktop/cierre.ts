@@ -1,5 +1,6 @@
 // However the program ends, the base is closed exactly once and in order.
 import type { ServidorEnMarcha } from '../server/index.ts';
+import { parteDe } from '../server/partes.ts';
 import { fijarMotivoCierre, leerMotivoCierre } from '../server/services/tunel/motivoCierre.ts';
 import type { Cascaron } from './cascaron/tipos.ts';
 import type { Partes } from './partes.ts';
@@ -7,11 +8,6 @@ import type { Partes } from './partes.ts';
 export const TOPE_COPIA_AL_CERRAR_MS = 30_000;
 /** Time for the screen to say that the program has to be opened again by hand. */
 const PAUSA_ANTES_DE_SALIR_MS = 1500;
-
-interface Enlace {
-  /** Caps itself at 3 s. */
-  cierreOrdenado(motivo: string): Promise<unknown>;
-}
 
 export type Cierre = ReturnType<typeof crearCierre>;
 
@@ -35,10 +31,10 @@ export function crearCierre({
   }
 
   async function avisarCierreAlMaster(): Promise<void> {
-    const tunel = servidor()?.app.get('tunel') as Enlace | undefined;
+    const tunel = parteDe(servidor()?.app, 'tunel');
     if (!tunel || cerrando) return;
     try {
-      await tunel.cierreOrdenado(leerMotivoCierre());
+      await tunel.cierreOrdenado?.(leerMotivoCierre());
     } catch {
       // The central server will notice by itself.
     }

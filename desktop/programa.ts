@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as otroTurno } from 'node:timers/promises';
 import type { ServidorEnMarcha } from '../server/index.ts';
+import { parteDe } from '../server/partes.ts';
 import { interfacesIPv4 } from '../server/utils/network.ts';
 import { type Ajustes, abrirAjustes } from './ajustes.ts';
 import type { Cascaron, Ventana } from './cascaron/tipos.ts';
@@ -80,7 +81,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     await relevo.alIniciado(servidor);
     relevo.iniciarTerminal();
     void actualizacion.iniciar();
-    const tunel = servidor?.app.get('tunel');
+    const tunel = parteDe(servidor?.app, 'tunel');
     if (tunel) partes.instalarBloqueoVentana?.(cascaron.filtrarPeticiones, tunel.bloqueo, tunel.log);
 
     const apiBaseUrl = equipo.resolveApiBaseUrl();

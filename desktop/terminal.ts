@@ -1,6 +1,7 @@
 // Turns this PC into a terminal of another principal, and back.
 import type { DatosAltaTerminal, RespuestaAltaTerminal } from '../comun/tipos/puente.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
+import { parteDe } from '../server/partes.ts';
 import type { AltaEnPrincipal, Contexto, Partes } from './partes.ts';
 
 const LARGO_NOMBRE = 60;
@@ -32,7 +33,7 @@ export function crearTerminal(
       puerto: alta.puerto,
       principal_nombre: (nombrePrincipal || alta.local || '').trim().slice(0, LARGO_NOMBRE),
     });
-    const anuncio = servidor()?.app.get('anuncioPrincipal') as { detener(): Promise<void> } | undefined;
+    const anuncio = parteDe(servidor()?.app, 'anuncioPrincipal');
     // The restart ends the announcement anyway.
     await anuncio?.detener().catch(() => {});
   }

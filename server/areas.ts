@@ -1,10 +1,9 @@
 // The table of contents of the server: which areas are mounted, in order. A more specific prefix comes first.
-import type { Express, Router } from 'express';
-import type { Equipo } from '../comun/tipos/equipo.ts';
-import type { Compartidos } from './compartidos.ts';
-import type { Base } from './db/sqlite.ts';
+import type { Router } from 'express';
 import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
+import { limpiarIdempotencia } from './middleware/idempotencia.ts';
+import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { cajaRouter } from './routes/caja.ts';
 import { camarerosRouter } from './routes/camareros.ts';
 import { canalesRouter } from './routes/canales.ts';
@@ -37,14 +36,8 @@ import { terminalRouter } from './routes/terminal.ts';
 import { twilioRouter } from './routes/twilio.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
-import { CAJON_SIN_ABRIR } from './services/caja/cajonService.ts';
 import { terminarUltimosCobros } from './services/caja/cobrarPedido.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
-import { getPedidoCompleto } from './services/pedidos/pedidoCompleto.ts';
-
-export interface Servidor extends Compartidos {
-  app: Express;
-}
 
 export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/categorias', categoriasRouter],
@@ -83,30 +76,23 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/pago', pagoRouter],
 ];
 
-/** Periodic work and links between areas. What a starter returns is called when the server closes. */
-export const iniciadores: readonly ((servidor: Servidor) => (() => void) | undefined)[] = [
-  ({ dataDir }) => void fijarCarpetaDatos(dataDir),
+export const ganchos: Ganchos = {
+  trasAbrir: [],
+  conCarpetaDeDatos: [
+    ['[impresion] no se pudo fijar la carpeta de datos:', ({ dataDir }) => fijarCarpetaDatos(dataDir)],
+  ],
+  trasLasRutas: [],
+};
+
+/** Periodic work. It starts before the port listens, and is the first to stop. */
+export const iniciadores: readonly Iniciador[] = [
   ({ db, io, port }) => void terminarUltimosCobros(db, io, port),
-  ({ app, db, io }) => iniciarReintentos(db, io, () => app.get('port')),
+  (servidor) => iniciarReintentos(servidor.db, servidor.io, () => servidor.port),
   ({ db, io }) => iniciarReintentosNotificaciones(db, io),
 ];
 
-type Respuesta = (db: Base, resultado: unknown, ruta: string) => unknown;
-
-const hecho: Respuesta = () => ({ ok: true });
-
-/** One that was recorded, or the one of the path, which was deleted. */
-const movimientoDeCaja: Respuesta = (_db, movimiento, ruta) =>
-  /\/\d+$/.test(ruta) ? { ok: true } : { ...(movimiento as object), cajon: CAJON_SIN_ABRIR };
-
-/** Routes whose answer is built from what their work returned; the others answer that very record. */
-export const respuestas: readonly (readonly [prefijo: string, Respuesta])[] = [
-  // The order as it is now, for the work that gave its id.
-  ['/api/pedidos', (db, id) => (typeof id === 'number' ? getPedidoCompleto(db, id) : id)],
-  ['/api/caja/movimientos', movimientoDeCaja],
-  ['/api/caja/salidas', movimientoDeCaja],
-  ['/api/caja/motivos', hecho],
-  // Right after the start no terminal is connected yet.
-  ['/api/equipos', (_db, equipo) => ({ ...(equipo as Equipo), conectado: (equipo as Equipo).principal })],
-  ['/api/terminal', (_db, revocados) => ({ ok: true, revocados: (revocados as unknown[]).length })],
-];
+/**
+ * What needs the port to listen: first the central link, then what rides on it, last the announcement on the
+ * local network. They stop in reverse order.
+ */
+export const iniciadoresAlEscuchar: readonly Iniciador[] = [({ db }) => void limpiarIdempotencia(db)];

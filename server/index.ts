@@ -3,36 +3,27 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import express, { type Express, type RequestHandler } from 'express';
-import { Server as ServidorIo } from 'socket.io';
-import { iniciadores, respuestas, rutas } from './areas.ts';
+import { Server } from 'socket.io';
+import { ganchos, iniciadores, iniciadoresAlEscuchar, rutas } from './areas.ts';
 import { compartir } from './compartidos.ts';
 import { openDatabase } from './db/connection.ts';
 import type { Base } from './db/sqlite.ts';
+import { crearLector } from './lector/lector.ts';
 import { AMBITOS, avisoDeCambios } from './middleware/avisoCatalogo.ts';
 import { avisoDeStock } from './middleware/avisoStock.ts';
 import { avisoDeCarta } from './middleware/cartaCambiada.ts';
+import { leerCuerpo } from './middleware/cuerpos.ts';
 import { crearAutorizacionSocket, crearMiddlewareDispositivo } from './middleware/dispositivoToken.ts';
 import { errorHandler } from './middleware/errorHandler.ts';
-import { crearIdempotencia, limpiarIdempotencia } from './middleware/idempotencia.ts';
+import { crearIdempotencia } from './middleware/idempotencia.ts';
 import { sesionUsuario } from './middleware/sesionUsuario.ts';
-import { type Cifrado, usarCifrado } from './services/config/configService.ts';
+import type { OpcionesServidor, Servidor } from './montaje/servidor.ts';
+import { usarCifrado } from './services/config/configService.ts';
 import { aplicarValoresDeFabrica } from './services/config/valoresDeFabrica.ts';
-import { esPeticionLocal } from './services/equipos/origenPeticion.ts';
+import { esPaginaAjena, esPeticionLocal } from './services/equipos/origenPeticion.ts';
 import { attachSockets } from './sockets/index.ts';
-import { estaBajo } from './utils/rutas.ts';
-
-export interface OpcionesServidor {
-  port?: number | string;
-  dbPath: string;
-  /** The desktop shell's per-user encryption; without it no secret can be stored or read. */
-  cifrado?: Cifrado;
-  /** Runs right after the base is opened, when this PC takes over as principal. */
-  alAbrirBase?: (db: Base) => void;
-  /** Folder of the built screens, served at `/` to this PC only. */
-  pantallas?: string;
-  /** Called when the port cannot be listened on. */
-  alFallar?: (error: NodeJS.ErrnoException) => void;
-}
+import type { ServidorIo } from './utils/io.ts';
+import { intentar } from './utils/segundoPlano.ts';
 
 export interface ServidorEnMarcha {
   app: Express;
@@ -41,71 +32,71 @@ export interface ServidorEnMarcha {
   close(): void;
 }
 
-const RUTAS_PUBLICAS_DEL_SERVIDOR = [
-  '/api/retell/inbound',
-  '/pantalla-cliente',
-  '/api/pantalla-cliente/publico',
-];
-
 export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
-  const { dbPath, cifrado, alAbrirBase, pantallas, alFallar } = opciones;
+  const { dbPath, pantallas, alFallar } = opciones;
   const port = Number(opciones.port ?? 4000);
   const dataDir = dirname(dbPath);
   const uploadsDir = join(dataDir, 'uploads');
 
-  const db = openDatabase(dbPath, (nueva) =>
-    intentar('[fabrica] no se pudieron poner los valores de fábrica:', () => aplicarValoresDeFabrica(nueva)),
-  );
-  if (cifrado) usarCifrado(db, cifrado);
-  if (alAbrirBase) intentar('[relevo] no se pudo preparar la base al abrirla:', () => alAbrirBase(db));
+  const db = abrirBase(opciones);
 
   const app = express();
   app.disable('x-powered-by');
   app.enable('case sensitive routing');
   app.enable('strict routing');
   const http = createServer(app);
-  const io = new ServidorIo(http, { cors: { origin: true }, maxHttpBufferSize: 5_000_000 });
-  const compartidos = { db, io, port, dataDir, uploadsDir };
+  const io: ServidorIo = new Server(http, {
+    cors: { origin: true },
+    maxHttpBufferSize: 5_000_000,
+    allowRequest: (req, responder) => responder(null, !esPaginaAjena(req)),
+  });
+  const lector = crearLector(dbPath);
+  const compartidos = { db, io, port, dataDir, uploadsDir, lector };
+  const servidor: Servidor = { ...compartidos, app, opciones };
   compartir(app, compartidos);
+  for (const [siFalla, hacer] of ganchos.conCarpetaDeDatos) intentar(siFalla, () => hacer(servidor));
   io.use(crearAutorizacionSocket(db));
   attachSockets(io, db);
 
-  app.use(soloRutasExactas, cors, leerJson, express.urlencoded({ extended: false }));
-  app.use(crearMiddlewareDispositivo({ rutasPublicas: RUTAS_PUBLICAS_DEL_SERVIDOR }));
-  app.use('/uploads', express.static(uploadsDir));
+  app.use(soloRutasExactas, cors, crearMiddlewareDispositivo(), leerCuerpo);
+  app.use(
+    '/uploads',
+    express.static(uploadsDir, { setHeaders: (res) => res.setHeader('X-Content-Type-Options', 'nosniff') }),
+  );
   app.use(sesionUsuario);
-  app.use(crearIdempotencia(rehacerRespuesta));
+  app.use(crearIdempotencia());
   app.use(avisoDeCarta);
   for (const prefijo of Object.keys(AMBITOS)) app.use(prefijo, avisoDeCambios(prefijo));
   app.use(avisoDeStock());
   for (const [prefijo, router] of rutas) app.use(prefijo, router);
+  for (const [siFalla, hacer] of ganchos.trasLasRutas) intentar(siFalla, () => hacer(servidor));
   app.get('/api/health', (_req, res) => {
     res.json({ ok: true });
   });
   if (pantallas) app.use(servirPantallas(pantallas));
   app.use(errorHandler);
 
-  const paradas = iniciadores
-    .map((iniciar) => iniciar({ app, ...compartidos }))
-    .filter((parar) => parar !== undefined);
+  const paradas = iniciadores.map((iniciar) => iniciar(servidor));
 
   http.on('error', (error) => {
     if (!alFallar) throw error;
     alFallar(error);
   });
-  http.listen(port, () => {
-    const { port: abierto } = http.address() as AddressInfo;
-    compartir(app, { port: abierto });
-    console.log(`[server] escuchando en puerto ${abierto} (db: ${dbPath})`);
-  });
-  limpiarIdempotencia(db);
+  // The port is taken or refused at once; only the news of it comes a turn later.
+  if (http.listen(port).listening) {
+    servidor.port = (http.address() as AddressInfo).port;
+    compartir(app, { port: servidor.port });
+    console.log(`[server] escuchando en puerto ${servidor.port} (db: ${dbPath})`);
+    paradas.push(...iniciadoresAlEscuchar.map((iniciar) => iniciar(servidor)).reverse());
+  }
 
   return {
     app,
     io,
     db,
     close() {
-      for (const parar of paradas) intentar('[server] al cerrar:', parar);
+      for (const parar of paradas) if (parar) intentar('[server] al cerrar:', parar);
+      lector.cerrar();
       void io.close();
       http.close();
       try {
@@ -118,12 +109,15 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   };
 }
 
-function intentar(mensaje: string, trabajo: () => void): void {
-  try {
-    trabajo();
-  } catch (error) {
-    console.error(mensaje, (error as Error).message);
-  }
+function abrirBase({ dbPath, cifrado, alAbrirBase }: OpcionesServidor): Base {
+  const restauracion = ganchos.antesDeAbrir?.(dbPath) ?? { aplicada: false };
+  const db = openDatabase(dbPath, (nueva) =>
+    intentar('[fabrica] no se pudieron poner los valores de fábrica:', () => aplicarValoresDeFabrica(nueva)),
+  );
+  if (cifrado) usarCifrado(db, cifrado);
+  for (const [siFalla, hacer] of ganchos.trasAbrir) intentar(siFalla, () => hacer(db, restauracion));
+  if (alAbrirBase) intentar('[relevo] no se pudo preparar la base al abrirla:', () => alAbrirBase(db));
+  return db;
 }
 
 /** A mounted router would also answer `/api/config/`, a form that the checks before it did not judge. */
@@ -141,28 +135,12 @@ const cors: RequestHandler = (req, res, next) => {
   res.set({
     'Access-Control-Allow-Methods': 'GET,HEAD,PUT,PATCH,POST,DELETE',
     'Access-Control-Allow-Headers': req.get('Access-Control-Request-Headers') ?? '*',
-    'Access-Control-Allow-Private-Network': 'true',
     'Access-Control-Max-Age': '600',
   });
   res.sendStatus(204);
 };
 
-/** Signed webhooks are checked over the text as it came. */
-const leerJson = express.json({
-  limit: '25mb',
-  verify(req, _res, cuerpo) {
-    if (req.url?.startsWith('/api/retell/inbound')) {
-      (req as typeof req & { cuerpoCrudo?: string }).cuerpoCrudo = cuerpo.toString('utf8');
-    }
-  },
-});
-
 function servirPantallas(carpeta: string): RequestHandler {
   const estaticos = express.static(carpeta);
   return (req, res, next) => (esPeticionLocal(req) ? estaticos(req, res, next) : next());
-}
-
-function rehacerRespuesta(db: Base, ruta: string, resultado: unknown): unknown {
-  const deLaRuta = respuestas.find(([prefijo]) => estaBajo(ruta, prefijo));
-  return deLaRuta ? deLaRuta[1](db, resultado, ruta) : resultado;
 }

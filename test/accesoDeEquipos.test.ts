@@ -37,15 +37,15 @@ test('the network is trusted until a token or a terminal exists; then each devic
 });
 
 test('public routes are whole path segments', () => {
-  for (const ruta of ['/pago', '/pago/ok', '/api/gestion/estado', '/api/twilio/voz', '/extra/1']) {
-    expect(esRutaPublica(ruta, ['/extra']), ruta).toBe(true);
+  for (const ruta of ['/pago', '/pago/ok', '/api/gestion/estado', '/api/twilio/voz', '/pantalla-cliente/1']) {
+    expect(esRutaPublica(ruta), ruta).toBe(true);
   }
   for (const ruta of [
     '/pagos-secretos',
     '/api/gestion-ajustes',
     '/api/carta-archivo',
     '/api/twilio/test',
-    '/extra/1',
+    '/api/pantalla-cliente/ajustes',
   ]) {
     expect(esRutaPublica(ruta), ruta).toBe(false);
   }

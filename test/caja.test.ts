@@ -240,21 +240,9 @@ test('an empty or broken count closes nothing', async () => {
 });
 
 test('what a power cut left without an answer is answered alike when it is asked again', async () => {
-  const { db } = local;
-  const hechas = new Map<string, string>();
-  const ejecutar = db.exec;
-  db.exec = (texto) => {
-    ejecutar(texto);
-    if (texto !== 'COMMIT') return;
-    const filas = db.sql.all<{ clave: string; cuerpo: string }>`SELECT * FROM idempotencia WHERE estado = 0`;
-    for (const { clave, cuerpo } of filas) hechas.set(clave, cuerpo);
-  };
   const pedirDosVeces = async (metodo: string, ruta: string, cuerpo?: object) => {
-    const clave = { 'Idempotency-Key': `${metodo} ${ruta}` };
-    const primera = await ana.lograr(metodo, ruta, cuerpo, clave);
-    db.sql.run`UPDATE idempotencia SET estado = 0, cuerpo = ${hechas.get(clave['Idempotency-Key']) ?? null}
-      WHERE clave = ${clave['Idempotency-Key']}`;
-    expect(await ana.lograr(metodo, ruta, cuerpo, clave), ruta).toMatchObject({
+    const { primera, repetida } = await local.pedirDosVeces(ana, metodo, ruta, cuerpo);
+    expect(repetida, ruta).toMatchObject({
       ...primera,
       ...('cajon' in primera ? { cajon: { abierto: false } } : {}),
     });
@@ -273,6 +261,12 @@ test('what a power cut left without an answer is answered alike when it is asked
     importe: 100,
     metodo: 'efectivo',
   });
+  const pedido = await pedirDosVeces('POST', '/api/pedidos', {
+    tipo: 'recogida',
+    items: [{ producto_id: carta.agua.id }],
+  });
+  await pedirDosVeces('PATCH', `/api/pedidos/${pedido.id}/items/${pedido.items[0].id}`, { cantidad: 3 });
+  await pedirDosVeces('POST', `/api/pedidos/${pedido.id}/marcar-pagado`);
   await pedirDosVeces('POST', '/api/caja/cerrar', { efectivo_contado: 600 });
   await pedirDosVeces('PUT', '/api/equipos/principal', { caja_propia: true });
   expect(['salidas_caja', 'caja_motivos', 'cobros_pedido', 'cierres_caja'].map(filas)).toEqual([1, 1, 1, 1]);

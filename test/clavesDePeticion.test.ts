@@ -34,6 +34,10 @@ beforeEach(() => {
     if (!req.get('X-Pin-Supervisor')) throw fallo('Falta el PIN', 403, 'PIN_REQUERIDO');
     res.json({ n: veces });
   });
+  router.post('/tropiezo', () => {
+    transaccion(db, () => ({ n: ++veces }));
+    throw new Error('after the commit');
+  });
   app.use('/api/prueba', router);
   const ultima = app.router.stack.pop();
   if (ultima) app.router.stack.splice(-1, 0, ultima);
@@ -82,6 +86,13 @@ test('work committed before a crash is answered again from its result', async ()
   const antes = veces;
   expect((await ana.post('/api/prueba/cobro', {}, clave)).cuerpo).toBe(7);
   expect(veces).toBe(antes);
+});
+
+test('a failure after the commit does not make the retry do the work again', async () => {
+  const clave = conClave();
+  const antes = veces;
+  expect((await ana.post('/api/prueba/tropiezo', {}, clave)).status).toBe(500);
+  expect((await ana.post('/api/prueba/tropiezo', {}, clave)).cuerpo).toEqual({ n: antes + 1 });
 });
 
 test('old answers go after a day', () => {

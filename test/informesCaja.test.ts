@@ -127,7 +127,7 @@ test('a close-out prints on paper as it was, whatever happens to its orders late
        20 x 0                   0,00
        10 x 2                  20,00
         5 x 1                   5,00
-    Total billetes             25,00
+    Total billetes         25,00 EUR
     --------------------------------
     MONEDAS
         2 x 0                   0,00
@@ -136,7 +136,7 @@ test('a close-out prints on paper as it was, whatever happens to its orders late
      0,20 x 0                   0,00
      0,10 x 0                   0,00
      0,05 x 0                   0,00
-    Total monedas               1,00
+    Total monedas           1,00 EUR
     --------------------------------
     Billetes de cambio      5,00 EUR
     CAMBIO PARA ABRIR       6,00 EUR

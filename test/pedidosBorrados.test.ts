@@ -164,7 +164,9 @@ test('an order that the bin cannot keep whole is deleted all the same, but not w
     { pedido_id: a.id, completo: false },
   ]);
 
-  await ana.crearPedido({ items, notas: 'x'.repeat(10_000) });
+  await ana.crearPedido({
+    items: ['x', 'y', 'z'].map((letra) => ({ producto_id: carta.agua.id, notas: letra.repeat(4000) })),
+  });
   const paginas = local.db.prepare('PRAGMA page_count').get()?.page_count;
   local.db.exec(`PRAGMA max_page_count = ${paginas}`);
   expect((await borrar()).status).toBe(500);

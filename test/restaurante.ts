@@ -2,14 +2,18 @@
 //   const local = await abrirRestaurante();
 //   const ana = local.persona('Ana');
 //   const pedido = await ana.crearPedido({ ... });
+
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { io as conectar, type Socket } from 'socket.io-client';
+import { HECHA_SIN_RESPUESTA } from '../server/db/claveDePeticion.ts';
 import type { Base } from '../server/db/sqlite.ts';
-import { type OpcionesServidor, type ServidorEnMarcha, startServer } from '../server/index.ts';
+import { type ServidorEnMarcha, startServer } from '../server/index.ts';
+import type { OpcionesServidor } from '../server/montaje/servidor.ts';
 import type { Cifrado } from '../server/services/config/configService.ts';
 import { segundoPlanoHecho } from '../server/utils/segundoPlano.ts';
 import { conCaja } from './caja.ts';
@@ -65,6 +69,16 @@ export interface Restaurante {
   persona(nombre: string, cabeceras?: Cabeceras): Persona;
   /** A screen that listens to the real-time channel. */
   pantalla(auth?: Record<string, string>, cabeceras?: Cabeceras): Promise<Pantalla>;
+  /**
+   * Makes a save, takes its answer away as a power cut right after the commit would, and sends it again.
+   * Gives both bodies.
+   */
+  pedirDosVeces(
+    quien: Persona,
+    metodo: string,
+    ruta: string,
+    cuerpo?: unknown,
+  ): Promise<{ primera: Cuerpo; repetida: Cuerpo }>;
   /** Resolves when the work after the answers (printing, notices) is done. */
   todoHecho(): Promise<void>;
   /** The program ends, and starts again on the same base. */
@@ -114,6 +128,16 @@ export async function abrirRestaurante(
         socket.once('connect_error', fallar);
       });
       return pantalla;
+    },
+    async pedirDosVeces(quien, metodo, ruta, cuerpo) {
+      const clave = { 'Idempotency-Key': randomUUID() };
+      // The key's row stays as the commit left it: storing the answer over it does nothing.
+      servidor.db.exec(`CREATE TEMP TRIGGER apagon BEFORE INSERT ON idempotencia
+        WHEN NEW.estado <> ${HECHA_SIN_RESPUESTA} BEGIN SELECT RAISE(IGNORE); END`);
+      const primera = await quien
+        .lograr(metodo, ruta, cuerpo, clave)
+        .finally(() => servidor.db.exec('DROP TRIGGER apagon'));
+      return { primera, repetida: await quien.lograr(metodo, ruta, cuerpo, clave) };
     },
     todoHecho: segundoPlanoHecho,
     async reabrir() {

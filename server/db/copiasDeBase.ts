@@ -1,8 +1,7 @@
 // Copies of the whole base, taken before something that removes a lot at once.
 import { readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { backup } from 'node:sqlite';
-import type { Base } from './sqlite.ts';
+import { type Base, instantanea } from './sqlite.ts';
 
 const MAX_COPIAS = 5;
 
@@ -30,7 +29,7 @@ export async function copiarBase(
 ): Promise<string> {
   const nombre = reservarNombre(dataDir, prefijo, ahora());
   try {
-    await backup(db.conexion, join(dataDir, nombre));
+    await instantanea(db, join(dataDir, nombre));
   } catch (error) {
     rmSync(join(dataDir, nombre), { force: true });
     throw error;

@@ -1,5 +1,5 @@
 // The only file that knows the SQLite module.
-import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
+import { backup, DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 import { alConfirmar } from './claveDePeticion.ts';
 
 export type Valor = SQLInputValue;
@@ -24,12 +24,16 @@ export interface Base {
   ruta: string;
   /** True only when this opening created the base. */
   esNueva: boolean;
-  /** The module's own handle, for the online backup. */
-  conexion: DatabaseSync;
 }
 
-export function abrirArchivo(ruta: string): Base {
-  const conexion = new DatabaseSync(ruta);
+/** A second connection may find the log locked for a moment, while it is being folded into the base. */
+const ESPERA_DE_LECTURA_MS = 5000;
+
+export function abrirArchivo(ruta: string, { soloLectura = false } = {}): Base {
+  const conexion = new DatabaseSync(
+    ruta,
+    soloLectura ? { readOnly: true, timeout: ESPERA_DE_LECTURA_MS } : {},
+  );
   return {
     sql: conexion.createTagStore(2000) as unknown as Sql,
     prepare: (texto) => conexion.prepare(texto),
@@ -43,8 +47,20 @@ export function abrirArchivo(ruta: string): Base {
     },
     ruta: ruta === ':memory:' ? '' : ruta,
     esNueva: false,
-    conexion,
   };
+}
+
+/**
+ * Writes one consistent state of the base to a file while the server goes on. It takes a connection of its own:
+ * the last step holds its connection's lock while it flushes, which would stop every query.
+ */
+export async function instantanea(db: Pick<Base, 'ruta'>, destino: string): Promise<void> {
+  const conexion = new DatabaseSync(db.ruta, { readOnly: true, timeout: ESPERA_DE_LECTURA_MS });
+  try {
+    await backup(conexion, destino, { rate: 2 ** 31 - 1 });
+  } finally {
+    conexion.close();
+  }
 }
 
 let puntos = 0;
@@ -52,7 +68,7 @@ let puntos = 0;
 /**
  * Runs `trabajo` all or nothing; nested calls become savepoints. The outermost transaction of a request
  * with a request key also records that key, so that a retry after a crash never does the work twice:
- * `trabajo` should return what the route answers, or the id of the order it answers with.
+ * `trabajo` should return the body that the route answers.
  */
 export function transaccion<T>(db: Base, trabajo: () => T): T {
   const anidada = db.isTransaction;
@@ -74,6 +90,16 @@ export function transaccion<T>(db: Base, trabajo: () => T): T {
     }
     throw error;
   }
+}
+
+/** For a save whose route answers `{ ok: true }`, and that needs the work's own result for its events. */
+export function guardarSinMas<T>(db: Base, trabajo: () => T): T {
+  let resultado!: T;
+  transaccion(db, () => {
+    resultado = trabajo();
+    return { ok: true };
+  });
+  return resultado;
 }
 
 /** A list as one bound value: `WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`. */

@@ -1,10 +1,10 @@
 // Brings the tickets that did not come out: neither a printer that was off nor a PC that stopped loses one.
-import type { Server as ServidorIo } from 'socket.io';
 import type { MetodoPago } from '../../comun/tipos/pedido.ts';
 import type { Base } from '../db/sqlite.ts';
 import { trasCobrar } from '../services/caja/cobrarPedido.ts';
 import { intentarImprimirCocinas } from '../services/cocinas/impresionCocinas.ts';
 import { intentarImprimir } from '../services/impresion/impresionService.ts';
+import type { ServidorIo } from '../utils/io.ts';
 import { porTurnos } from '../utils/porTurnos.ts';
 import { cadaCierto, enSegundoPlano } from '../utils/segundoPlano.ts';
 

@@ -1,7 +1,7 @@
 // Tries again the ready notices that did not reach their customer.
-import type { Server as ServidorIo } from 'socket.io';
 import type { Base } from '../db/sqlite.ts';
 import { intentarNotificar } from '../services/pedidos/notificacionesService.ts';
+import type { ServidorIo } from '../utils/io.ts';
 import { cadaCierto } from '../utils/segundoPlano.ts';
 
 /** Failed attempts after which only a person tries again. */

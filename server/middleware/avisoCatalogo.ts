@@ -2,6 +2,7 @@
 import type { RequestHandler } from 'express';
 import { ioDe } from '../compartidos.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
+import { alResponder } from '../utils/respuestas.ts';
 
 /** What a write under each prefix changes. Orders announce themselves. */
 export const AMBITOS: Readonly<Record<string, string>> = {
@@ -32,7 +33,7 @@ export function avisoDeCambios(rutaBase: string): RequestHandler {
   return (req, res, next) => {
     if (ambito && esEscritura(req.method) && !(ambito === 'usuarios' && SIN_CAMBIOS.has(req.path))) {
       const equipo = equipoDeReq(req);
-      res.on('finish', () => {
+      alResponder(res, () => {
         if (res.statusCode < 400) ioDe(req)?.emit('datos:cambio', { ambito, equipo });
       });
     }

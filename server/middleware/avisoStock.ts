@@ -2,6 +2,7 @@
 import type { RequestHandler } from 'express';
 import { baseDe, ioDe } from '../compartidos.ts';
 import type { Base } from '../db/sqlite.ts';
+import { alResponder } from '../utils/respuestas.ts';
 import { esEscritura } from './avisoCatalogo.ts';
 
 /** Where stock is sold or moved. Products and supplies have notices of their own. */
@@ -13,7 +14,7 @@ export function avisoDeStock(): RequestHandler {
     if (esEscritura(req.method) && VIGILADAS.test(req.path)) {
       const db = baseDe(req);
       vista ??= firmaONada(db);
-      res.on('finish', () => {
+      alResponder(res, () => {
         const ahora = firmaONada(db);
         if (ahora === null) return;
         const cambio = vista !== null && vista !== ahora;

@@ -6,7 +6,7 @@ import { baseDe } from '../compartidos.ts';
 import type { Base } from '../db/sqlite.ts';
 import {
   CABECERA_TOKEN,
-  esDireccionLocal,
+  esPaginaAjena,
   esPeticionLocal,
   ipDe,
   sinPrefijoIPv4,
@@ -42,13 +42,16 @@ export const RUTAS_PUBLICAS: readonly string[] = [
   '/api/terminal/alta',
   '/api/terminal/comprobar',
   '/api/terminal/info',
+  '/api/retell/inbound',
+  '/pantalla-cliente',
+  '/api/pantalla-cliente/publico',
 ];
 
 /** A settings button among the messaging service's own webhooks: it spends the owner's money. */
 export const PRUEBA_DE_MENSAJES = '/api/twilio/test';
 
-export const esRutaPublica = (ruta: string, extra: readonly string[] = []): boolean =>
-  ruta !== PRUEBA_DE_MENSAJES && [...RUTAS_PUBLICAS, ...extra].some((prefijo) => estaBajo(ruta, prefijo));
+export const esRutaPublica = (ruta: string): boolean =>
+  ruta !== PRUEBA_DE_MENSAJES && RUTAS_PUBLICAS.some((prefijo) => estaBajo(ruta, prefijo));
 
 const RECHAZOS = {
   TERMINAL_REVOCADO: [403, 'Este terminal ha sido desconectado por el master.'],
@@ -82,14 +85,11 @@ function juzgar(db: Base, deConfianza: boolean, credenciales: () => Credenciales
   return { rechazo: 'DISPOSITIVO_NO_AUTORIZADO' };
 }
 
-export function crearMiddlewareDispositivo({
-  rutasPublicas = [],
-}: {
-  rutasPublicas?: readonly string[];
-} = {}): RequestHandler {
+export function crearMiddlewareDispositivo(): RequestHandler {
   return function dispositivoToken(req: Request, _res, next) {
-    if (req.method === 'OPTIONS') return next();
-    const deConfianza = esRutaPublica(req.path, rutasPublicas) || esPeticionLocal(req);
+    const publica = esRutaPublica(req.path);
+    if (!publica && esPaginaAjena(req)) throw fallo('Una página web ajena no puede usar este equipo.', 403);
+    const deConfianza = publica || esPeticionLocal(req);
     const veredicto = juzgar(baseDe(req), deConfianza, () => ({
       ip: ipDe(req),
       tokenTerminal: req.headers[CABECERA_TERMINAL],
@@ -108,7 +108,7 @@ export function crearMiddlewareDispositivo({
 export function crearAutorizacionSocket(db: Base) {
   return function autorizarSocket(socket: Socket, next: (error?: Error) => void): void {
     const { address, headers, auth } = socket.handshake;
-    const veredicto = juzgar(db, esDireccionLocal(address, headers), () => ({
+    const veredicto = juzgar(db, esPeticionLocal({ socket: { remoteAddress: address }, headers }), () => ({
       ip: sinPrefijoIPv4(address),
       tokenTerminal: headers[CABECERA_TERMINAL] || auth.terminalToken,
       tokenDispositivo: headers[CABECERA_TOKEN] || auth.token,

@@ -1,5 +1,5 @@
 // A save that is sent again with its request key gets the first answer: it is neither lost nor made twice.
-import type { Request, RequestHandler, Response } from 'express';
+import type { RequestHandler, Response } from 'express';
 import { baseDe } from '../compartidos.ts';
 import { type ClaveEnCurso, claveEnCurso, HECHA_SIN_RESPUESTA } from '../db/claveDePeticion.ts';
 import type { Base } from '../db/sqlite.ts';
@@ -18,15 +18,12 @@ const CON_SECRETO = new Set([
   '/api/terminal/alta',
 ]);
 
-/** Builds the answer again from what the committed work returned, for a crash between commit and answer. */
-export type RehacerRespuesta = (db: Base, ruta: string, resultado: unknown) => unknown;
-
 interface FilaGuardada {
   estado: number;
   cuerpo: string;
 }
 
-export function crearIdempotencia(rehacer: RehacerRespuesta): RequestHandler {
+export function crearIdempotencia(): RequestHandler {
   const enCurso = new Map<string, NodeJS.Timeout>();
 
   return function idempotencia(req, res, next) {
@@ -41,7 +38,7 @@ export function crearIdempotencia(rehacer: RehacerRespuesta): RequestHandler {
       WHERE clave = ${clave} AND ruta = ${ruta}`;
     const id = `${ruta}|${clave}`;
     if (enCurso.has(id)) throw fallo('Esa operación ya se está procesando.', 409, 'EN_CURSO');
-    if (guardada) return repetir(req, res, guardada, rehacer);
+    if (guardada) return repetir(res, guardada);
 
     const reloj = setTimeout(() => enCurso.delete(id), PLAZO_EN_CURSO_MS);
     reloj.unref();
@@ -58,15 +55,10 @@ export function crearIdempotencia(rehacer: RehacerRespuesta): RequestHandler {
   };
 }
 
-function repetir(req: Request, res: Response, { estado, cuerpo }: FilaGuardada, rehacer: RehacerRespuesta) {
-  res.set('Idempotent-Replay', 'true');
-  if (estado === HECHA_SIN_RESPUESTA) {
-    res.status(200).json(rehacer(baseDe(req), req.path, JSON.parse(cuerpo)));
-  } else if (cuerpo === '') {
-    res.status(estado).end();
-  } else {
-    res.status(estado).type('application/json').send(cuerpo);
-  }
+function repetir(res: Response, { estado, cuerpo }: FilaGuardada): void {
+  res.set('Idempotent-Replay', 'true').status(estado === HECHA_SIN_RESPUESTA ? 200 : estado);
+  if (cuerpo === '') res.end();
+  else res.type('application/json').send(cuerpo);
 }
 
 /** Calls `alResponder` once the answer is known and before it leaves; null for one that is not JSON. */
@@ -93,7 +85,8 @@ function guardarRespuesta(
     if (cuerpo !== null && estado >= 200 && estado < 300) {
       db.sql.run`INSERT OR REPLACE INTO idempotencia (clave, ruta, estado, cuerpo, created_at)
         VALUES (${clave}, ${ruta}, ${estado}, ${cuerpo}, ${Date.now()})`;
-    } else {
+    } else if (estado < 500) {
+      // After a failure of our own the row stays, if there is one: its work is committed.
       db.sql.run`DELETE FROM idempotencia WHERE clave = ${clave} AND ruta = ${ruta}`;
     }
   } catch (error) {

@@ -25,10 +25,7 @@ beforeEach(async () => {
   db = openDatabase(':memory:');
   const app = express();
   compartir(app, { db });
-  app.use(
-    sesionUsuario,
-    crearIdempotencia((_db, _ruta, resultado) => resultado),
-  );
+  app.use(sesionUsuario, crearIdempotencia());
   app.use(async (req, res) => {
     await new Promise(setImmediate);
     res.status(req.path.endsWith('/404') ? 404 : 200).json({ contexto: contexto() });
@@ -81,6 +78,11 @@ test('without users everything is open; with one, each request needs a person, a
     [sinSesion, 'DELETE', '/api/pedidos/%39', kiosco],
     [sinSesion, 'PUT', '/api/config/local_nombre', kiosco],
     [sinSesion, 'GET', '/api/usuarios', kiosco],
+    [sinSesion, 'PUT', '/api/productos/1', kiosco],
+    [sinSesion, 'POST', '/api/caja/cerrar', kiosco],
+    [sinSesion, 'GET', '/api/red/token', kiosco],
+    ['403 PERMISO_DENEGADO', 'GET', '/api/red/token', { 'X-Usuario-Token': caja }],
+    ['403 ELEVACION_REQUERIDA', 'GET', '/api/red/token', { 'X-Usuario-Token': dueno }],
     [200, 'GET', '/api/pedidos', { 'X-Usuario-Token': caja }],
     ['403 PERMISO_DENEGADO', 'GET', '/api/informes/ventas', { 'X-Usuario-Token': caja }],
     ['403 ELEVACION_REQUERIDA', 'GET', '/api/informes/ventas', { 'X-Usuario-Token': dueno }],

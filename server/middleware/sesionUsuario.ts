@@ -10,7 +10,9 @@ import { resolverSesion, type Sesion } from '../services/personal/sesionesServic
 import { ejecutarCon } from '../services/personal/usuarioContexto.ts';
 import { hayUsuarios } from '../services/personal/usuariosService.ts';
 import { fallo } from '../utils/fallo.ts';
+import { alResponder } from '../utils/respuestas.ts';
 import { estaBajo } from '../utils/rutas.ts';
+import { intentar } from '../utils/segundoPlano.ts';
 import { PRUEBA_DE_MENSAJES } from './dispositivoToken.ts';
 
 const MAX_MOTIVO = 200;
@@ -94,20 +96,10 @@ export function exigirPermisoDe(
   if (!juicio.anota) return;
   alResponder(res, () => {
     if (res.statusCode >= 400 || res.hasHeader('Idempotent-Replay')) return;
-    intentar('no se pudo anotar la acción', undefined, () =>
+    intentar('[usuarios] no se pudo anotar la acción:', () =>
       anotarAccion(db, { usuario, metodo, ruta, motivo }),
     );
   });
-}
-
-/** The `finish` event would not come when the terminal lost the network before its answer. */
-function alResponder(res: Response, trabajo: () => void): void {
-  const end = res.end.bind(res) as (...args: unknown[]) => Response;
-  res.end = ((...args: unknown[]) => {
-    end(...args);
-    trabajo();
-    return res;
-  }) as typeof res.end;
 }
 
 function tokenDe(req: Request): string | null {
@@ -131,17 +123,10 @@ function leerMotivo(req: Request): string | null {
 }
 
 const leerSesion = (db: Base, token: string | null, ahora: number): Sesion | null =>
-  token ? intentar('no se pudo leer la sesión', null, () => resolverSesion(db, token, ahora)) : null;
+  token
+    ? (intentar('[usuarios] no se pudo leer la sesión:', () => resolverSesion(db, token, ahora)) ?? null)
+    : null;
 
 /** In doubt they are on, so that nobody gets in through a failure. */
 const usuariosActivados = (db: Base): boolean =>
-  intentar('no se pudo comprobar si hay usuarios', true, () => hayUsuarios(db));
-
-function intentar<T>(que: string, siFalla: T, trabajo: () => T): T {
-  try {
-    return trabajo();
-  } catch (error) {
-    console.error(`[usuarios] ${que}:`, (error as Error).message);
-    return siFalla;
-  }
-}
+  intentar('[usuarios] no se pudo comprobar si hay usuarios:', () => hayUsuarios(db)) ?? true;

@@ -1,9 +1,11 @@
 import type { Request } from 'express';
 import type { MovimientoCaja } from '../../comun/tipos/caja.ts';
 import type { IvaPorSeccion } from '../../comun/tipos/informeCierre.ts';
-import { baseDe, crearRouter, ioDe, parteDe } from '../compartidos.ts';
+import { baseDe, crearRouter, ioDe, lectorDe } from '../compartidos.ts';
+import { guardarSinMas, transaccion } from '../db/sqlite.ts';
+import { parteDe } from '../partes.ts';
 import { borrar, estaGuardado, listar } from '../services/caja/cajaMotivosService.ts';
-import { type FiltrosDeResumen, resumenDia } from '../services/caja/cajaResumenService.ts';
+import type { FiltrosDeResumen } from '../services/caja/cajaResumenService.ts';
 import {
   cajasFueraDeListaSinCerrar,
   crearMovimiento,
@@ -33,6 +35,7 @@ import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { emitirCambios } from '../services/reparto/emitirReparto.ts';
 import { getRepartidorDetallado } from '../services/reparto/repartidoresService.ts';
 import { fallo } from '../utils/fallo.ts';
+import { enviarCuerpo } from '../utils/respuestas.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
 
 export const cajaRouter = crearRouter();
@@ -121,7 +124,7 @@ cajaRouter.get('/motivos', (req, res) => {
 });
 
 cajaRouter.delete('/motivos/:id', (req, res) => {
-  borrar(baseDe(req), req.params.id);
+  guardarSinMas(baseDe(req), () => borrar(baseDe(req), req.params.id));
   ioDe(req).emit('datos:cambio', { ambito: 'motivos_caja' });
   res.json({ ok: true });
 });
@@ -159,18 +162,21 @@ cajaRouter.post(['/movimientos', '/salidas'], async (req, res) => {
   const io = ioDe(req);
   const { tipo, concepto, nota, quien } = req.body ?? {};
   const comunes = await leerMovimiento(req, tipo ?? 'salida', concepto);
-  const movimiento = crearMovimiento(db, { ...comunes, concepto, nota, usuarioNombre: quien });
+  const { cajon: sinAbrir, ...movimiento } = transaccion(db, () => ({
+    ...crearMovimiento(db, { ...comunes, concepto, nota, usuarioNombre: quien }),
+    cajon: CAJON_SIN_ABRIR,
+  }));
   io.emit('caja:salida', { accion: 'creada', salida: movimiento });
   io.emit('caja:movimiento', { accion: 'creado', movimiento });
   avisarDeMovimiento(req, movimiento, comunes.guardarMotivo);
   const apertura = await abrirPorMovimiento(db, { movimiento, equipo: comunes.equipo, io });
   if (apertura) io.emit('caja:movimiento', { accion: 'cajon', apertura });
-  const cajon = apertura ? { abierto: apertura.abierto === 1, error: apertura.error } : CAJON_SIN_ABRIR;
+  const cajon = apertura ? { abierto: apertura.abierto === 1, error: apertura.error } : sinAbrir;
   res.status(201).json({ ...movimiento, cajon });
 });
 
 cajaRouter.delete(['/movimientos/:id', '/salidas/:id'], (req, res) => {
-  const movimiento = eliminarMovimiento(baseDe(req), req.params.id);
+  const movimiento = guardarSinMas(baseDe(req), () => eliminarMovimiento(baseDe(req), req.params.id));
   ioDe(req).emit('caja:salida', { accion: 'eliminada', salida: movimiento });
   ioDe(req).emit('caja:movimiento', { accion: 'eliminado', movimiento });
   avisarDeMovimiento(req, movimiento);
@@ -209,12 +215,12 @@ const filtrosDeResumen = (campos: Record<string, unknown>): FiltrosDeResumen => 
   caja: campos.caja,
 });
 
-cajaRouter.get('/resumen', (req, res) => {
-  res.json(resumenDia(baseDe(req), filtrosDeResumen(req.query)));
+cajaRouter.get('/resumen', async (req, res) => {
+  enviarCuerpo(res, await lectorDe(req).cuerpo('resumenDia', filtrosDeResumen(req.query)));
 });
 
 cajaRouter.post('/resumen/imprimir', async (req, res) => {
-  const { filtros, resumen } = resumenDia(baseDe(req), filtrosDeResumen(req.body ?? {}));
+  const { filtros, resumen } = await lectorDe(req).datos('totalesDeDias', filtrosDeResumen(req.body ?? {}));
   const repartidorNombre =
     filtros.repartidorId && getRepartidorDetallado(baseDe(req), filtros.repartidorId)?.nombre;
   await imprimirResumenCaja(baseDe(req), {
@@ -273,7 +279,7 @@ cajaRouter.post('/cerrar', async (req, res) => {
   });
   const cierre = cerrar(await segundoTerminado());
   ioDe(req).emit('caja:cerrada', cierre);
-  const copia = parteDe<{ alCerrarCaja(): unknown }>(req.app, 'copiaNube');
+  const copia = parteDe(req.app, 'copiaNube');
   if (copia) enSegundoPlano('copia-nube', () => copia.alCerrarCaja());
   res.status(201).json(cierre);
 });

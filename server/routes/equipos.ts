@@ -1,6 +1,7 @@
 import type { Request } from 'express';
 import type { EquipoConectado } from '../../comun/tipos/equipo.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
+import { transaccion } from '../db/sqlite.ts';
 import { PULSO_CAJON } from '../services/caja/cajonService.ts';
 import { equiposConectados } from '../services/equipos/equiposConectados.ts';
 import {
@@ -39,11 +40,16 @@ equiposRouter.get('/', (req, res) => {
 
 equiposRouter.put('/:id', (req, res) => {
   const equipo = equipoDeRuta(req);
-  const { principalRecupera } = guardarAjustes(baseDe(req), equipo, req.body ?? {});
+  const guardado = transaccion(baseDe(req), () => {
+    const { principalRecupera } = guardarAjustes(baseDe(req), equipo, req.body ?? {});
+    return {
+      ...listarConectados(req).find(({ id }) => id === equipo),
+      ...(principalRecupera ? { principalRecupera } : {}),
+    };
+  });
   ioDe(req).emit('equipos:cambio', { equipo });
   ioDe(req).emit('datos:cambio', { ambito: 'config' });
-  const guardado = listarConectados(req).find(({ id }) => id === equipo);
-  res.json({ ...guardado, ...(principalRecupera ? { principalRecupera } : {}) });
+  res.json(guardado);
 });
 
 equiposRouter.get('/:id/impresoras', async (req, res) => {

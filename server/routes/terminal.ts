@@ -1,7 +1,9 @@
 import { hostname } from 'node:os';
 import type { Request } from 'express';
-import { baseDe, crearRouter, ioDe, parteDe } from '../compartidos.ts';
+import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
+import { transaccion } from '../db/sqlite.ts';
 import { limitePorMinuto } from '../middleware/limitePorMinuto.ts';
+import { parteDe } from '../partes.ts';
 import { getConfig } from '../services/config/configService.ts';
 import { nombreLocal } from '../services/config/datosLocal.ts';
 import { equiposConectados } from '../services/equipos/equiposConectados.ts';
@@ -9,16 +11,14 @@ import { esPeticionLocal, ipDe } from '../services/equipos/origenPeticion.ts';
 import { activos, eliminar, listar, revocar } from '../services/equipos/terminalesService.ts';
 import { altaTerminal, type ClienteTerminales, comprobarCodigo } from '../services/red/altaTerminales.ts';
 import { desconectarSockets } from '../services/red/revocarTerminales.ts';
-import { type EnlaceMaster, estadoDeAltas, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
+import { estadoDeAltas, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
 import { versionDeLaApp } from '../utils/version.ts';
 
 export const terminalRouter = crearRouter();
 
-type Tunel = EnlaceMaster & { cliente?: ClienteTerminales };
-
 const clienteDe = (req: Request): ClienteTerminales | undefined =>
-  masterConfigurado(baseDe(req)) ? parteDe<Tunel>(req.app, 'tunel')?.cliente : undefined;
+  masterConfigurado(baseDe(req)) ? parteDe(req.app, 'tunel')?.cliente : undefined;
 
 const conectadoEn =
   (req: Request) =>
@@ -34,7 +34,7 @@ terminalRouter.get('/info', (req, res) => {
     principal: true,
     local: nombreLocal(db),
     version: versionDeLaApp(),
-    ...estadoDeAltas(db, parteDe<Tunel>(req.app, 'tunel')),
+    ...estadoDeAltas(db, parteDe(req.app, 'tunel')),
     ...(id ? { id } : {}),
   });
 });
@@ -59,7 +59,7 @@ terminalRouter.post(
       { conectado: conectadoEn(req) },
     );
     res.status(201).json(alta);
-    const copia = parteDe<{ alCambiarElLocal(): unknown }>(req.app, 'copiaNube');
+    const copia = parteDe(req.app, 'copiaNube');
     if (copia) enSegundoPlano('copia-nube', () => copia.alCambiarElLocal());
   },
 );
@@ -95,13 +95,20 @@ terminalRouter.get('/', (req, res) => {
 });
 
 terminalRouter.post('/:id/revocar', (req, res) => {
-  const revocados = revocar(baseDe(req), { id: Number(req.params.id) });
+  let revocados: ReturnType<typeof revocar> = [];
+  const respuesta = transaccion(baseDe(req), () => {
+    revocados = revocar(baseDe(req), { id: Number(req.params.id) });
+    return { ok: true, revocados: revocados.length };
+  });
   desconectarSockets(ioDe(req), revocados);
-  res.json({ ok: true, revocados: revocados.length });
+  res.json(respuesta);
 });
 
 terminalRouter.delete('/:id', (req, res) => {
-  const { id } = eliminar(baseDe(req), Number(req.params.id));
+  const respuesta = transaccion(baseDe(req), () => ({
+    ok: true,
+    id: eliminar(baseDe(req), Number(req.params.id)).id,
+  }));
   ioDe(req).emit('equipos:cambio');
-  res.json({ ok: true, id });
+  res.json(respuesta);
 });

@@ -1,5 +1,6 @@
 import type { Request } from 'express';
-import { baseDe, crearRouter, parteDe } from '../compartidos.ts';
+import { baseDe, crearRouter } from '../compartidos.ts';
+import { parteDe } from '../partes.ts';
 import { esPeticionLocal } from '../services/equipos/origenPeticion.ts';
 import { PANTALLAS_POR_ROL } from '../services/personal/permisos.ts';
 import { cerrarSesion, elevar, iniciarSesion } from '../services/personal/sesionesService.ts';
@@ -8,7 +9,6 @@ import {
   actualizarUsuario,
   crearPrimerDueno,
   crearUsuario,
-  type FilaUsuario,
   listaPublica,
   listarAdmin,
   publico,
@@ -16,12 +16,7 @@ import {
 import { fallo } from '../utils/fallo.ts';
 
 /** The users that the central server knows; a server without that link has none. */
-interface EspejoDeUsuarios {
-  encolarPin(usuario: FilaUsuario, pin: string): void;
-  encolarUsuario(id: number): void;
-}
-
-const espejoDe = (req: Request) => parteDe<EspejoDeUsuarios>(req.app, 'usuariosSync');
+const espejoDe = (req: Request) => parteDe(req.app, 'usuariosSync');
 
 function ganchoDePin(req: Request): AlCambiarPin {
   const espejo = espejoDe(req);

@@ -1,10 +1,10 @@
 // Who is connected: each terminal keeps one connection of its own, its latest.
-import type { Server } from 'socket.io';
 import type { Base } from '../db/sqlite.ts';
 import { equiposConectados } from '../services/equipos/equiposConectados.ts';
 import { retirarDuplicados } from '../services/equipos/terminalesService.ts';
+import type { ServidorIo } from '../utils/io.ts';
 
-export function attachSockets(io: Server, db?: Base): void {
+export function attachSockets(io: ServidorIo, db?: Base): void {
   const conectados = equiposConectados(io);
   io.on('connection', (socket) => {
     console.log('[socket] cliente conectado', socket.id);
@@ -24,7 +24,7 @@ export function attachSockets(io: Server, db?: Base): void {
   });
 }
 
-function avisarDeRetirados(io: Server, db: Base, terminalId: number): void {
+function avisarDeRetirados(io: ServidorIo, db: Base, terminalId: number): void {
   try {
     const retirados = retirarDuplicados(db, terminalId, (id) => equiposConectados(io).has(`t${id}`));
     if (retirados.length) io.emit('equipos:cambio');

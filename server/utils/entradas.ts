@@ -3,10 +3,18 @@ import { fallo } from './fallo.ts';
 
 export const sinValor = (valor: unknown): boolean => valor === undefined || valor === null || valor === '';
 
+/** Beyond any note or address: what is stored with an order travels to every screen at each change. */
+const MAX_TEXTO = 4000;
+
+export function exigirLargo(texto: string, campo: string): string {
+  if (texto.length > MAX_TEXTO) throw fallo(`${campo} no puede pasar de ${MAX_TEXTO} caracteres`, 400);
+  return texto;
+}
+
 /** Null for an absent or empty text; the text itself is not trimmed. */
 export function textoOpcional(valor: unknown, campo: string): string | null {
   if (sinValor(valor)) return null;
-  if (typeof valor === 'string') return valor;
+  if (typeof valor === 'string') return exigirLargo(valor, campo);
   if (typeof valor === 'number') return String(valor);
   throw fallo(`${campo} debe ser un texto`, 400);
 }

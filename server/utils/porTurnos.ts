@@ -15,7 +15,7 @@ export async function* porTurnos<T>(valores: Iterable<T>): AsyncGenerator<T, voi
 }
 
 /** Answers a text of any length as it is made. */
-export async function enviarPorTurnos(res: Response, trozos: Iterable<string>): Promise<void> {
+async function enviarPorTurnos(res: Response, trozos: Iterable<string>): Promise<void> {
   for await (const trozo of porTurnos(trozos)) {
     // Nobody waits for the rest any more.
     if (res.destroyed) return;
@@ -29,7 +29,7 @@ export function enviarLista(res: Response, tandas: Iterable<readonly unknown[]>)
   return enviarPorTurnos(res.type('json'), comoJson(tandas));
 }
 
-function* comoJson(tandas: Iterable<readonly unknown[]>): Generator<string, void> {
+export function* comoJson(tandas: Iterable<readonly unknown[]>): Generator<string, void> {
   let separador = '[';
   for (const tanda of tandas) {
     if (!tanda.length) continue;

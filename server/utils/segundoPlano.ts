@@ -1,5 +1,13 @@
 // Work that a request starts but nobody waits for, and work that repeats.
+
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { sinClave } from '../db/claveDePeticion.ts';
+
+/**
+ * Runs work as nobody's. Whatever is started inside a request (a timer, a socket, a child process) would
+ * otherwise act as that request's user, and under its key, for ever.
+ */
+export const fueraDePeticion = AsyncLocalStorage.snapshot();
 
 const pendientes = new Set<Promise<void>>();
 
@@ -38,7 +46,7 @@ export function cadaCierto(area: string, ms: number, trabajo: () => unknown): ()
     if (ocupado) return;
     ocupado = true;
     try {
-      await trabajo();
+      await fueraDePeticion(trabajo);
     } catch (error) {
       console.error(`[${area}]`, error instanceof Error ? error.message : error);
     } finally {
@@ -47,4 +55,14 @@ export function cadaCierto(area: string, ms: number, trabajo: () => unknown): ()
   }, ms);
   reloj.unref();
   return () => clearInterval(reloj);
+}
+
+/** For a step whose failure is logged and must stop nothing else. */
+export function intentar<T>(mensaje: string, trabajo: () => T): T | undefined {
+  try {
+    return trabajo();
+  } catch (error) {
+    console.error(mensaje, (error as Error).message);
+    return undefined;
+  }
 }

@@ -1,6 +1,5 @@
 // The cash drawer hangs on a ticket printer. Every opening is logged, also when the printer failed: the drawer
 // is then opened with its key.
-import type { Server as ServidorIo } from 'socket.io';
 import {
   type AperturaCajon,
   type AperturaHecha,
@@ -11,6 +10,7 @@ import {
 } from '../../../comun/tipos/caja.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { cajaDe, cajaElegida, PRINCIPAL } from '../equipos/equiposService.ts';
 import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';

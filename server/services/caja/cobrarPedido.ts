@@ -1,7 +1,7 @@
 // A payment with everything that hangs on it.
-import type { Server as ServidorIo } from 'socket.io';
 import type { ParteCobrada, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { enElActo } from '../../utils/segundoPlano.ts';
 import { soltarCocinaSiPagado } from '../cocinas/soltarCocina.ts';
 import { imprimirTicketDeCobro } from '../impresion/momentosImpresion.ts';
@@ -34,12 +34,11 @@ export function cobrarParte(db: Base, pedidoId: number, datos: DatosDeCobro): Pa
 
 /** Takes back one part, or all of them, and gives the order as it is then. */
 export function deshacerCobros(db: Base, pedidoId: number, cobroId?: number): PedidoCompleto {
-  transaccion(db, () => {
+  return transaccion(db, () => {
     if (cobroId === undefined) deshacerTodosLosCobros(db, pedidoId);
     else deshacerCobro(db, pedidoId, cobroId);
-    return pedidoId;
+    return getPedidoCompleto(db, pedidoId) as PedidoCompleto;
   });
-  return getPedidoCompleto(db, pedidoId) as PedidoCompleto;
 }
 
 /**

@@ -146,7 +146,7 @@ function lineasRecuento(caja: CajaCerrada, recuento: RecuentoDetallado): LineaTi
     ...filas.flatMap(({ valor, unidades, importe }) =>
       dosColumnas(`${valorFacial(valor).padStart(5)} x ${unidades}`, eurosSinSimbolo(importe)),
     ),
-    ...dosColumnas(`Total ${titulo.toLowerCase()}`, eurosSinSimbolo(total), true),
+    ...dosColumnas(`Total ${titulo.toLowerCase()}`, eur(total), true),
   ];
   return [
     ...bloque('BILLETES', recuento.billetes, recuento.totalBilletes),

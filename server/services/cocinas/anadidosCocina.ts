@@ -1,9 +1,9 @@
 // What kitchens are told after an order's tickets went out: added units and voided lines. These tickets have
 // no print row: a failure is announced to the screen that asked, and nobody tries again.
-import type { Server as ServidorIo } from 'socket.io';
 import type { AnadidoNoImpreso, Cocina, ErrorDeImpresion, IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { LineaPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
 import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';

@@ -1,11 +1,11 @@
 // The ticket of each kitchen for a whole order. Each kitchen has its own print row, so that a printer that
 // fails is tried again without repeating the others.
-import type { Server as ServidorIo } from 'socket.io';
 import type { Cocina, EstadoComanda, IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { ImpresionCocina, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { fallo } from '../../utils/fallo.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
 import { crearDestino, imprimirEn, probarEn } from '../impresion/destinoImpresion.ts';
 import { getPolitica } from '../impresion/politicaImpresion.ts';
@@ -37,7 +37,9 @@ export async function intentarImprimirCocinas(
       enTurno(db, pedidoId, cocina.id, () => intentar(db, io, pedidoId, cocina, { forzar, copias })),
     ),
   );
-  if (intentos.includes(true)) io.emit('pedido:actualizado', getPedidoCompleto(db, pedidoId));
+  // The order may have been deleted while it printed.
+  const impreso = intentos.includes(true) && getPedidoCompleto(db, pedidoId);
+  if (impreso) io.emit('pedido:actualizado', impreso);
 }
 
 /** The kitchens that have to print the order. Each has its row from here on, so the retries know of it. */

@@ -1,8 +1,8 @@
 // Orders that wait: a kiosk order until its card payment, a waiter's until he closes it, a counter sale until
 // it is charged. Whoever releases one first prints it; everyone after finds nothing to release.
-import type { Server as ServidorIo } from 'socket.io';
 import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { enElActo } from '../../utils/segundoPlano.ts';
 import { apuntarAlCobrar, imprimirAlCobrar } from '../impresion/momentosImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
@@ -23,19 +23,17 @@ export function soltarCocina(
   pedidoId: number,
   { soloSiPagado = false, pagoPrevisto = null, puerto }: OpcionesAlSoltar = {},
 ): { soltada: boolean; impresion: Promise<void> } {
-  let soltada = false;
-  transaccion(db, () => {
-    soltada = quitarRetencion(db, pedidoId, soloSiPagado, pagoPrevisto);
-    if (soltada) apuntarAlCobrar(db, pedidoId);
-    return pedidoId;
+  const pedido = transaccion(db, () => {
+    if (!quitarRetencion(db, pedidoId, soloSiPagado, pagoPrevisto)) return null;
+    apuntarAlCobrar(db, pedidoId);
+    return getPedidoCompleto(db, pedidoId);
   });
-  if (!soltada) return { soltada, impresion: Promise.resolve() };
-  const pedido = getPedidoCompleto(db, pedidoId) as PedidoCompleto;
+  if (!pedido) return { soltada: false, impresion: Promise.resolve() };
   io.emit('pedido:actualizado', pedido);
   const impresion = new Promise<void>((terminada) => {
     enElActo('impresion-cocinas', () => imprimirSoltado(db, io, pedido, puerto).finally(terminada));
   });
-  return { soltada, impresion };
+  return { soltada: true, impresion };
 }
 
 function quitarRetencion(

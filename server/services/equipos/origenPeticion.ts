@@ -14,13 +14,22 @@ interface Origen {
 }
 
 /** A public tunnel also forwards from 127.0.0.1, but adds X-Forwarded-For. */
-export const esDireccionLocal = (
-  direccion: string | undefined,
-  cabeceras: Record<string, unknown>,
-): boolean => cabeceras['x-forwarded-for'] === undefined && LOCALES.has(direccion ?? '');
+const saleDeAqui = ({ socket, headers }: Origen): boolean =>
+  headers['x-forwarded-for'] === undefined && LOCALES.has(socket?.remoteAddress ?? '');
 
-export const esPeticionLocal = (req: Origen): boolean =>
-  esDireccionLocal(req.socket?.remoteAddress, req.headers);
+const NOMBRE_LOCAL = /^(https?:\/\/)?(([\w.-]+\.)?localhost|127(\.\d{1,3}){3}|\[::1\])(:\d+)?$/i;
+
+/**
+ * Any web page open on this PC can call 127.0.0.1. Its `Origin` gives it away, or its `Host` when it has made
+ * its own name point here.
+ */
+export const esPaginaAjena = (req: Origen): boolean =>
+  saleDeAqui(req) &&
+  [req.headers.host, req.headers.origin].some(
+    (nombre) => nombre !== undefined && !NOMBRE_LOCAL.test(String(nombre)),
+  );
+
+export const esPeticionLocal = (req: Origen): boolean => saleDeAqui(req) && !esPaginaAjena(req);
 
 /** The caller's address as people write it. */
 export const sinPrefijoIPv4 = (direccion: string | undefined): string | null =>

@@ -1,5 +1,4 @@
 // Prints the tickets of the till and of the drivers at once: a failure goes back to whoever asked.
-import type { Server as ServidorIo } from 'socket.io';
 import type { MovimientoDetallado, ResumenDeDias } from '../../../comun/tipos/caja.ts';
 import type { LineaTicket } from '../../../comun/tipos/impresion.ts';
 import type { InformeCierre, IvaPorSeccion } from '../../../comun/tipos/informeCierre.ts';
@@ -7,6 +6,7 @@ import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { lineasInformeCierre } from '../caja/ticketCierre.ts';
 import { direccionLocal, nombreLocal } from '../config/datosLocal.ts';
 import { nombreDeEquipo } from '../equipos/equiposService.ts';

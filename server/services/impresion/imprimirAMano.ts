@@ -1,9 +1,9 @@
 // What people print with a button. It never depends on the print policy, and each press prints.
-import type { Server as ServidorIo } from 'socket.io';
 import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
 import type { TicketDePedido } from '../../../comun/tipos/impresion.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { imprimirAnulaciones, imprimirPendientes } from '../cocinas/anadidosCocina.ts';
 import { estadoComandasCocina, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
 import { datosTicketCliente } from './datosTicketCliente.ts';

@@ -1,10 +1,10 @@
 // The moments of an order's life at which it prints by itself. The change that brings an order to one writes
 // down what is due, in its own transaction; the printing follows the answer. So the retries bring the paper
 // even when this PC stops in between. No printing here fails: whoever starts it does not wait for it.
-import type { Server as ServidorIo } from 'socket.io';
 import type { MomentoImpresion } from '../../../comun/tipos/impresion.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { apuntarComandas, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { datosTicketCliente } from './datosTicketCliente.ts';

@@ -1,5 +1,6 @@
 // What the bank's notice does to an order. Money that was taken is booked once, as far as the order can take it.
 import { eurosTexto } from '../../../comun/dinero.ts';
+import type { PagoDiscrepante } from '../../../comun/tipos/pago.ts';
 import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -15,15 +16,6 @@ import { obtenerUltimoCierre, unaCaja } from '../caja/periodosCaja.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
 import { estaAutorizado, type Notificacion } from './redsys.ts';
-
-/** For the screens: card money that a person has to give back or look into. */
-export interface PagoDiscrepante {
-  pedido_id: number;
-  numero_dia: number | null;
-  /** Cents that the customer paid. */
-  importe: number;
-  motivo: string;
-}
 
 export interface Anotacion {
   /** `desconocida`: no payment has that order number. `repetida`: told before, so nothing changes. */

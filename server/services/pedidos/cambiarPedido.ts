@@ -9,12 +9,10 @@ export function cambiarPedido(
   pedidoId: number,
   trabajo: (pedido: FilaPedido) => void,
 ): PedidoCompleto {
-  const id = transaccion(db, () => {
-    const pedido = exigirPedido(db, pedidoId);
-    trabajo(pedido);
-    return pedido.id;
+  return transaccion(db, () => {
+    trabajo(exigirPedido(db, pedidoId));
+    return getPedidoCompleto(db, pedidoId) as PedidoCompleto;
   });
-  return getPedidoCompleto(db, id) as PedidoCompleto;
 }
 
 export function exigirPedido(db: Base, pedidoId: number): FilaPedido {

@@ -5,13 +5,17 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
+import { exigirCabida, exigirTotalRazonable } from './limitesPedido.ts';
 
 /** Brings the lines' prices and the total into line with the order; runs inside the caller's transaction. */
 export function recalcularTotal(db: Base, pedidoId: number): void {
   aplicarDescuentoALineas(db, pedidoId);
-  db.sql
-    .run`UPDATE pedidos SET updated_at = datetime('now'), total = (SELECT coalesce(sum(cantidad * precio_unitario), 0)
-    FROM items_pedido WHERE pedido_id = ${pedidoId}) WHERE id = ${pedidoId}`;
+  const [suma] = db.sql.all<{ lineas: number; total: number }>`SELECT count(*) AS lineas,
+    total(cantidad * precio_unitario) AS total FROM items_pedido WHERE pedido_id = ${pedidoId}`;
+  const { lineas = 0, total = 0 } = suma ?? {};
+  exigirCabida(lineas);
+  exigirTotalRazonable(total);
+  db.sql.run`UPDATE pedidos SET updated_at = datetime('now'), total = ${total} WHERE id = ${pedidoId}`;
 }
 
 /** Always starts from the menu price, so it may run any number of times. Gifts are never reduced. */

@@ -3,6 +3,7 @@ import type { CosteExtra } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { numeroDe, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { exigirCabida } from './limitesPedido.ts';
 import { obtenerProductoCosteExtra } from './productosInternos.ts';
 
 const MAX_CONCEPTO = 80;
@@ -11,6 +12,7 @@ const MAX_COSTE_EXTRA = 1_000_000;
 export function normalizarExtras(extras: unknown): CosteExtra[] {
   if (extras === undefined || extras === null) return [];
   if (!Array.isArray(extras)) throw fallo('extras: debe ser una lista', 400);
+  exigirCabida(extras.length);
   return (extras as unknown[]).map((extra) => {
     const dado = (extra ?? {}) as { concepto?: unknown; importe?: unknown };
     const concepto = textoRecortado(dado.concepto, 'concepto') ?? '';

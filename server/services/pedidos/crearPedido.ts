@@ -9,7 +9,7 @@ import {
   type TipoPedido,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { listaOpcional, sinValor, textoOpcional, textoRecortado } from '../../utils/entradas.ts';
+import { sinValor, textoOpcional, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
 import { exigirDisponiblesEnCanal } from '../catalogo/canalesService.ts';
@@ -31,6 +31,7 @@ import {
   insertarLinea,
   type LineaPedida,
   type LineaPorGuardar,
+  leerLineas,
   productoPedible,
   valorarLinea,
 } from './lineaNueva.ts';
@@ -75,7 +76,7 @@ export function createPedido(db: Base, datos: DatosPedido): PedidoCompleto {
   const avisador = tipo === 'mesa' && !evento ? normalizarAvisador(datos.avisador) : null;
   if (evento && tipo !== 'mesa') throw fallo('Una cuenta de cumpleaños es siempre una cuenta de mesa', 400);
   const extras = normalizarExtras(datos.extras);
-  const items = listaOpcional(datos.items, 'items') as LineaPedida[];
+  const items = leerLineas(datos.items);
   if (!items.length && !evento) throw fallo('el pedido no tiene items', 400);
   exigirDisponiblesEnCanal(
     db,
@@ -85,7 +86,7 @@ export function createPedido(db: Base, datos: DatosPedido): PedidoCompleto {
   const camareroId = camareroParaPedido(db, datos.camarero_id);
   const avisosSin: AvisoSin[] = [];
 
-  const id = transaccion(db, () => {
+  return transaccion(db, () => {
     exigirAvisadorLibre(db, avisador);
     const direccion = extraerTexto(datos.direccion) || null;
     const clienteId = clienteDelPedido(db, datos.cliente, { origen, tipo, direccion });
@@ -114,12 +115,10 @@ export function createPedido(db: Base, datos: DatosPedido): PedidoCompleto {
     recalcularTotal(db, pedidoId);
     if (!sinValor(datos.paga_con)) guardarPagaCon(db, pedidoId, datos.paga_con);
     if (items.length) crearImpresion(db, pedidoId, { origen, tipo });
-    return pedidoId;
+    const pedido = getPedidoCompleto(db, pedidoId) as PedidoCompleto;
+    if (avisosSin.length) pedido.avisos_sin = avisosSin.map((aviso) => textoAvisoSin(aviso));
+    return pedido;
   });
-
-  const pedido = getPedidoCompleto(db, id) as PedidoCompleto;
-  if (avisosSin.length) pedido.avisos_sin = avisosSin.map((aviso) => textoAvisoSin(aviso));
-  return pedido;
 }
 
 export function exigirTipo(valor: unknown): TipoPedido {

@@ -1,8 +1,8 @@
 // What the mobile app ends by hand: the wait of an order for its kitchens, and the order itself.
-import type { Server as ServidorIo } from 'socket.io';
 import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { sinClave } from '../../db/claveDePeticion.ts';
 import type { Base } from '../../db/sqlite.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { soltarCocina } from '../cocinas/soltarCocina.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
 import { actualizarEstado } from './estadosPedido.ts';

@@ -2,10 +2,11 @@
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { numeroDe, sinValor, textoOpcional } from '../../utils/entradas.ts';
+import { listaOpcional, numeroDe, sinValor, textoOpcional } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { precioYNotasDeLinea } from '../catalogo/precioLinea.ts';
 import { precioDeCarta } from './consumoPersonal.ts';
+import { exigirCabida } from './limitesPedido.ts';
 
 /** A line as a request brings it. */
 export interface LineaPedida {
@@ -33,6 +34,12 @@ export function leerCantidad(valor: unknown): number {
   return cantidad;
 }
 
+export function leerLineas(valor: unknown): LineaPedida[] {
+  const lineas = listaOpcional(valor, 'items') as LineaPedida[];
+  exigirCabida(lineas.length);
+  return lineas;
+}
+
 export function productoPedible(db: Base, productoId: unknown): Producto {
   const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${numeroDe(productoId)}`;
   if (!producto || producto.eliminado) throw fallo(`producto ${String(productoId)} no existe`, 400);
@@ -54,7 +61,7 @@ export function valorarLinea(
     producto_id: producto.id,
     cantidad,
     precio_unitario: precio,
-    notas: notas?.trim() || null,
+    notas: notas || null,
     detalle_json: detalle ? JSON.stringify(detalle) : null,
   };
 }

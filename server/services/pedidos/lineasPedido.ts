@@ -2,7 +2,7 @@
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { CosteExtra, FilaLinea, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { listaOpcional, textoRecortado } from '../../utils/entradas.ts';
+import { textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { exigirDisponiblesEnCanal } from '../catalogo/canalesService.ts';
@@ -14,6 +14,7 @@ import {
   insertarLinea,
   type LineaPedida,
   leerCantidad,
+  leerLineas,
   productoPedible,
   sumarAIgual,
   valorarLinea,
@@ -43,7 +44,7 @@ export function anadirALaCuenta(
 ): { pedido: PedidoCompleto; anadidos: Anadido[] } {
   const { id } = pedidoAbierto(db, pedidoId, 'añadir productos');
   const costes = normalizarExtras(extras);
-  const lineas = listaOpcional(items, 'items') as LineaPedida[];
+  const lineas = leerLineas(items);
   if (!lineas.length && !costes.length) throw fallo('No hay nada que añadir', 400);
   return anadir(db, id, { lineas, costes, canal });
 }
@@ -76,8 +77,9 @@ function anadirLinea(db: Base, pedidoId: number, pedida: LineaPedida, canal: Can
   const producto = productoPedible(db, pedida.producto_id);
   exigirDisponiblesEnCanal(db, canal, [producto.id]);
   const valorada = valorarLinea(db, producto, pedida);
-  const { producto_id, cantidad, notas, detalle_json } = valorada;
-  const linea = { ...valorada, pendiente_cocina: cantidad };
+  const { producto_id, cantidad, detalle_json } = valorada;
+  const notas = valorada.notas?.trim() || null;
+  const linea = { ...valorada, notas, pendiente_cocina: cantidad };
   if (!sumarAIgual(db, pedidoId, linea)) insertarLinea(db, pedidoId, linea);
   moverStockDeLinea(db, linea, -cantidad);
   return { producto_id, cantidad, notas, detalle_json };
@@ -152,13 +154,12 @@ function cambiarLinea(
   itemId: number,
   trabajo: (linea: FilaLinea) => void,
 ): PedidoCompleto {
-  const id = transaccion(db, () => {
+  return transaccion(db, () => {
     const linea = obtenerItem(db, pedidoId, itemId);
     trabajo(linea);
     db.sql.run`UPDATE pedidos SET updated_at = datetime('now') WHERE id = ${linea.pedido_id}`;
-    return linea.pedido_id;
+    return getPedidoCompleto(db, pedidoId) as PedidoCompleto;
   });
-  return getPedidoCompleto(db, id) as PedidoCompleto;
 }
 
 export function obtenerItem(db: Base, pedidoId: number, itemId: number): FilaLinea {

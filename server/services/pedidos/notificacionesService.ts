@@ -1,8 +1,8 @@
 // The message that tells a customer that their order is ready. A change of state only queues it.
-import type { Server as ServidorIo } from 'socket.io';
 import type { NotificacionPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
 import { enviarMensaje } from '../telefono/twilio.ts';
 

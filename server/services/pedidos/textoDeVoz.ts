@@ -1,5 +1,6 @@
 // Voice agents should send plain texts, but send objects and lists with names of their own. Nothing here
 // fails: what cannot be read is an empty text or no dish.
+import { exigirLargo } from '../../utils/entradas.ts';
 
 const CLAVES_PRODUCTO = [
   'producto',
@@ -50,7 +51,7 @@ export function dividirEnPlatos(valor: unknown, profundidad = 0): Plato[] {
 
 export function extraerTexto(valor: unknown, profundidad = 0): string {
   if (valor === undefined || valor === null) return '';
-  if (typeof valor === 'string') return valor.trim();
+  if (typeof valor === 'string') return exigirLargo(valor, 'el texto').trim();
   if (typeof valor !== 'object') return String(valor);
   if (profundidad > PROFUNDIDAD_MAXIMA) return '';
   const unir = (valores: unknown[]): string =>

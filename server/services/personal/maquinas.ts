@@ -1,7 +1,7 @@
 // Callers that are no persons with a PIN: kiosks and the devices that hold the network's token.
 import type { Base } from '../../db/sqlite.ts';
 import { CABECERA_TOKEN, tokenCoincide, tokenDispositivos } from '../equipos/origenPeticion.ts';
-import { nivelRequerido } from './permisos.ts';
+import { evaluar } from './permisos.ts';
 
 interface Llamada {
   headers: Record<string, unknown>;
@@ -13,9 +13,12 @@ interface Llamada {
 export function pasaComoMaquina(db: Base, { headers, method, path }: Llamada): boolean {
   const token = tokenDispositivos(db);
   if (token && tokenCoincide(token, headers[CABECERA_TOKEN])) return true;
-  // Anyone can send this header, so it opens everyday work and nothing of the owner's.
+  // Anyone can send this header, so it opens no more than a cashier may do.
   if (headers['x-canal'] !== 'kiosco') return false;
-  return nivelRequerido(method, path).nivel === 'operacion' || retiraPedidoDeKiosco(db, method, path);
+  return (
+    evaluar({ rol: 'caja', metodo: method, ruta: path }).veredicto === 'ok' ||
+    retiraPedidoDeKiosco(db, method, path)
+  );
 }
 
 /** A kiosk takes back the order that its customer did not pay. */

@@ -61,6 +61,7 @@ const DEL_DUENO: readonly ReglaDeDueno[] = [
   { regla: ['GET HEAD', 'config/:x/valor'] },
   { regla: ['GET HEAD', 'configuracion/:x/valor'] },
   { regla: ['GET HEAD', 'gestion-ajustes/clave'] },
+  { regla: ['GET HEAD', 'red/token'] },
   ...ANULACIONES,
   { regla: ['POST', 'pedidos/borrar-todos'] },
   { regla: ['*', 'pedidos/borrados/**'] },

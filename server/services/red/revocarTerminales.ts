@@ -1,9 +1,9 @@
 // Cuts off revoked terminals, and tells the central server when each terminal was last seen.
 import { randomBytes } from 'node:crypto';
-import type { Server as ServidorIo } from 'socket.io';
 import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { isoDeUtc } from '../../utils/fechas.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { revocar } from '../equipos/terminalesService.ts';
 
 type Canal = ServidorIo | null | undefined;

@@ -1,6 +1,6 @@
 // Tells every screen what became of some orders and drivers.
-import type { Server as ServidorIo } from 'socket.io';
 import type { Base } from '../../db/sqlite.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { getRepartidorDetallado } from './repartidoresService.ts';
 

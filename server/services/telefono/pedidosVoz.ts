@@ -40,7 +40,7 @@ export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
   const total =
     centimosDeTexto(String(datos.precioTotal ?? ''), { principio: true, min: 0, max: MAX_TOTAL }) ?? 0;
   const llamada = textoOpcional(datos.vozLlamadaId, 'vozLlamadaId');
-  const id = transaccion(db, () => {
+  return transaccion(db, () => {
     const direccion = extraerTexto(datos.direccion) || null;
     const pedidoId = db.sql.run`INSERT INTO pedidos
         (tipo, cliente_id, total, notas, direccion, origen, numero_dia, alergias, voz_llamada_id)
@@ -51,9 +51,8 @@ export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
     for (const linea of repartirPrecio(platos, total)) insertarLinea(db, pedidoId, { producto_id, ...linea });
     aplicarCargosAutomaticos(db, pedidoId, tipo);
     crearImpresion(db, pedidoId, { origen: 'retell', tipo });
-    return pedidoId;
+    return getPedidoCompleto(db, pedidoId) as PedidoCompleto;
   });
-  return getPedidoCompleto(db, id) as PedidoCompleto;
 }
 
 /** Dishes that came without a price share what the priced ones leave of the total. */

@@ -1,7 +1,7 @@
 // Every order that becomes paid passes through here and gets its invoice, whichever way it was paid.
-import type { Server as ServidorIo } from 'socket.io';
 import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import type { ServidorIo } from '../../utils/io.ts';
 import { getConfig } from '../config/configService.ts';
 import { emitirDePedido } from '../facturacion/facturacionService.ts';
 

@@ -1,4 +1,3 @@
-import type { TrabajoImpresion } from '../../../comun/tipos/puente.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
 import { puente } from '../../utils/puente.ts';
 import { esModoTerminal } from '../../utils/servidor/baseApi.ts';
@@ -8,7 +7,7 @@ const LARGO_ERROR = 300;
 
 /** Lends a terminal's printers to the principal: prints what it sends and tells how it went. */
 export function ImpresionDeEquipo() {
-  usarEvento<TrabajoImpresion>('impresion:trabajo', async (trabajo, acusar) => {
+  usarEvento('impresion:trabajo', async (trabajo, acusar) => {
     const impresion = puente.posImpresion;
     if (!esModoTerminal() || !impresion) return;
     try {

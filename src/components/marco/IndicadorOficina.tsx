@@ -1,6 +1,6 @@
 import { Check, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { EstadoOficina } from '../../utils/api/enlace.ts';
+import type { EstadoOficina } from '../../../comun/tipos/oficina.ts';
 import { clases } from '../../utils/clases.ts';
 import { noExiste } from '../../utils/errores.ts';
 import { horaDeServidor } from '../../utils/fechas.ts';

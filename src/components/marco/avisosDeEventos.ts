@@ -1,5 +1,7 @@
 // What the real-time news of the restaurant says to whoever stands before a screen.
 import { formatoEuros } from '../../../comun/dinero.ts';
+import type { Eventos, NombreDeEvento } from '../../../comun/eventos.ts';
+import type { AvisoDePedido, CobroDeRepartidor, FalloDeCobro } from '../../../comun/tipos/pago.ts';
 import type { TipoAviso } from '../../utils/avisos.ts';
 
 interface AvisoDeEvento {
@@ -9,29 +11,7 @@ interface AvisoDeEvento {
   ms: number;
 }
 
-interface DelPedido {
-  pedido_id: number;
-  numero_dia?: number | null;
-}
-
-interface CobroDeRepartidor extends DelPedido {
-  importe: number;
-  recibido?: number | null;
-  cambio?: number | null;
-  repartidor?: { nombre?: string } | null;
-}
-
-interface FalloDeCobro extends DelPedido {
-  importe?: number | null;
-  repartidor?: string | null;
-  motivo: string;
-}
-
-interface Articulo {
-  nombre?: string;
-}
-
-const numero = ({ numero_dia, pedido_id }: DelPedido): number => numero_dia ?? pedido_id;
+const numero = ({ numero_dia, pedido_id }: AvisoDePedido): number => numero_dia ?? pedido_id;
 
 const bien = (texto: string, ms: number): AvisoDeEvento => ({ tipo: 'ok', texto, ms });
 const mal = (texto: string, ms = 0): AvisoDeEvento => ({ tipo: 'error', texto, ms });
@@ -51,8 +31,8 @@ const falloDeCobro =
     return [mal(`Cobro ${medio} del pedido #${numero(d)}${repartidor}${importe}: ${d.motivo}`)];
   };
 
-function agotados({ nuevos = [], quitados = [] }: { nuevos?: Articulo[]; quitados?: Articulo[] }) {
-  const nombres = (lista: Articulo[]) =>
+function agotados({ nuevos = [], quitados = [] }: Eventos['gestion:agotados']) {
+  const nombres = (lista: typeof nuevos) =>
     lista
       .map((articulo) => articulo.nombre)
       .filter(Boolean)
@@ -66,24 +46,20 @@ function agotados({ nuevos = [], quitados = [] }: { nuevos?: Articulo[]; quitado
 
 type Redaccion<D> = (datos: D, esTerminal: boolean) => AvisoDeEvento[];
 
-const REDACCIONES = {
-  'pago:recibido': (d: DelPedido & { importe: number }) => [
-    bien(`Pedido ${numero(d)} pagado con QR · ${formatoEuros(d.importe)}`, 15_000),
-  ],
-  'pago:discrepante': (d: DelPedido & { motivo: string }) => [
-    mal(`Pago con QR del pedido ${numero(d)}: ${d.motivo}`),
-  ],
-  'reparto:cobro_efectivo': (d: CobroDeRepartidor) => [
+const REDACCIONES: { [N in NombreDeEvento]?: Redaccion<Eventos[N]> } = {
+  'pago:recibido': (d) => [bien(`Pedido ${numero(d)} pagado con QR · ${formatoEuros(d.importe)}`, 15_000)],
+  'pago:discrepante': (d) => [mal(`Pago con QR del pedido ${numero(d)}: ${d.motivo}`)],
+  'reparto:cobro_efectivo': (d) => [
     bien(`${quien(d)} ha cobrado ${formatoEuros(d.importe)} del pedido #${numero(d)}${vueltas(d)}`, 30_000),
   ],
   'reparto:cobro_efectivo_error': falloDeCobro('en efectivo'),
-  'reparto:cobro_datafono': (d: CobroDeRepartidor) => [
+  'reparto:cobro_datafono': (d) => [
     bien(`${quien(d)} ha cobrado ${formatoEuros(d.importe)} con datáfono del pedido #${numero(d)}`, 30_000),
   ],
   'reparto:cobro_datafono_error': falloDeCobro('con datáfono'),
-  'reparto:ticket_error': (d: { pedido_id: number; error: string }, esTerminal: boolean) =>
+  'reparto:ticket_error': (d, esTerminal) =>
     esTerminal ? [] : [mal(`No se pudo imprimir el ticket de reparto del pedido ${d.pedido_id}: ${d.error}`)],
-  'factura:oficina': (d: { numero: string; numero_dia?: number | null }) => [
+  'factura:oficina': (d) => [
     bien(
       `Factura emitida desde la oficina: ${d.numero}${d.numero_dia ? ` (pedido ${d.numero_dia})` : ''}`,
       20_000,
@@ -94,6 +70,6 @@ const REDACCIONES = {
 
 /** The notices that an event gives: none for most, one or two. */
 export function avisosDeEvento(evento: string, datos: unknown, esTerminal = false): AvisoDeEvento[] {
-  const redactar = REDACCIONES[evento as keyof typeof REDACCIONES] as Redaccion<unknown> | undefined;
+  const redactar = REDACCIONES[evento as NombreDeEvento] as Redaccion<unknown> | undefined;
   return redactar?.(datos, esTerminal) ?? [];
 }

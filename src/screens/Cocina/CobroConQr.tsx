@@ -35,7 +35,7 @@ export function CobroConQr(props: PropsDeCobroConQr) {
   const importe = formatoEuros(qr.importe);
   const ultimas = usarUltima(props);
 
-  usarEvento<{ pago_id: number | null }>('pago:confirmado', ({ pago_id }) => {
+  usarEvento('pago:confirmado', ({ pago_id }) => {
     if (pago_id === pagoId && !pagada) void props.alPagar();
   });
   useEffect(() => {

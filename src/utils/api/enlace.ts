@@ -1,12 +1,5 @@
+import type { EstadoOficina } from '../../../comun/tipos/oficina.ts';
 import type { Datos, Verbos } from './verbos.ts';
-
-export interface EstadoOficina {
-  activa: boolean;
-  /** Records waiting to be sent. */
-  pendientes: number;
-  ultimo_sync: string | null;
-  error: string | null;
-}
 
 /** The central server's link, cloud backup, office, management web and VeriFactu. */
 export const apiEnlace = ({ get, post, put }: Verbos) => ({

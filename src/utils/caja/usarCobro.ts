@@ -43,7 +43,7 @@ export function usarCobro({ total, crear }: CobroPendiente, { metodo, entregado 
   usarPantallaDelCliente({ pedidoId: pedido?.id, importe, metodo, entregado, pago });
 
   // The customer display may show a link to pay by card.
-  usarEvento<{ pedido_id: number }>('pago:confirmado', ({ pedido_id }) => {
+  usarEvento('pago:confirmado', ({ pedido_id }) => {
     if (metodo === 'tarjeta' && pedido_id === pedido?.id) ponerPago({ cambio: null });
   });
 
@@ -132,7 +132,7 @@ export function usarCajaCerrada(): boolean {
       () => {},
     );
   }, []);
-  usarEvento<{ caja: string }>('caja:cerrada', ({ caja }) => {
+  usarEvento('caja:cerrada', ({ caja }) => {
     if (caja === miCaja) ponerCerrada(true);
   });
   return cerrada;

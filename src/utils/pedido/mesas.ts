@@ -32,9 +32,9 @@ export function usarMesasAbiertas(): readonly PedidoListado[] {
       ...antes.filter((otro) => otro.id !== id),
       ...(pedido && ocupaMesa(pedido) ? [pedido] : []),
     ]);
-  usarEvento<PedidoListado>('pedido:nuevo', (pedido) => cambiar(pedido.id, pedido));
-  usarEvento<PedidoListado>('pedido:actualizado', (pedido) => cambiar(pedido.id, pedido));
-  usarEvento<{ pedido_id: number }>('pedido:eliminado', ({ pedido_id }) => cambiar(pedido_id));
+  usarEvento('pedido:nuevo', (pedido) => cambiar(pedido.id, pedido));
+  usarEvento('pedido:actualizado', (pedido) => cambiar(pedido.id, pedido));
+  usarEvento('pedido:eliminado', ({ pedido_id }) => cambiar(pedido_id));
   return datos ?? NINGUNO;
 }
 

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import type { NombreDeEvento } from '../../../comun/eventos.ts';
 import { usarUltima } from '../usarUltima.ts';
 import { conectarSocket } from './conectarSocket.ts';
 
@@ -60,7 +61,7 @@ export function vigilarCambios(
 export function usarAvisoDeCambios(
   ambitos: readonly string[],
   recargar: () => void,
-  eventos: readonly string[] = [],
+  eventos: readonly NombreDeEvento[] = [],
 ): void {
   const ultima = usarUltima(recargar);
   const claveAmbitos = ambitos.join('|');

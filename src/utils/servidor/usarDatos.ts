@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import type { NombreDeEvento } from '../../../comun/eventos.ts';
 import { mensajeDeError } from '../errores.ts';
 import { usarUltima } from '../usarUltima.ts';
 import { type ClienteApi, clienteApi, clienteApiDeFondo } from './clienteApi.ts';
@@ -8,9 +9,13 @@ interface Estado<T> {
   datos: T | undefined;
   error: string;
   cargando: boolean;
+  /** The keys that the data were loaded for. */
+  de?: string;
 }
 
-export interface Datos<T> extends Estado<T> {
+export interface Datos<T> extends Omit<Estado<T>, 'de'> {
+  /** False from a change of keys until their answer: what is on show meanwhile belongs to the former ones. */
+  alDia: boolean;
   /** Asks again, for a user who wants to see it now. */
   recargar(): Promise<void>;
   /** Replaces the data with what an action has answered. */
@@ -19,31 +24,37 @@ export interface Datos<T> extends Estado<T> {
 
 /**
  * What a screen shows of the server, kept current. The first load may ask the user for a PIN; the reloads behind
- * his back never do, and an old answer never replaces a newer one.
+ * his back never do, and an old answer never replaces a newer one, nor does one to former keys.
  */
 export function usarDatos<T>(
   cargar: (api: ClienteApi) => Promise<T>,
   opciones: {
     ambitos?: readonly string[];
-    eventos?: readonly string[];
+    eventos?: readonly NombreDeEvento[];
     /** Loads again when one of these changes. */
     claves?: readonly (string | number | boolean | null | undefined)[];
   } = {},
 ): Datos<T> {
-  const [estado, ponerEstado] = useState<Estado<T>>({ datos: undefined, error: '', cargando: true });
+  const [{ de, ...estado }, ponerEstado] = useState<Estado<T>>({
+    datos: undefined,
+    error: '',
+    cargando: true,
+  });
   /** Requests are numbered; answers up to the number of the data on show are out of date. */
   const pedidas = useRef(0);
   const vigente = useRef(0);
-  const ultima = usarUltima(cargar);
+  const clave = JSON.stringify(opciones.claves ?? []);
+  const ultima = usarUltima({ cargar, clave });
 
   const pedir = useCallback(
     async (api: ClienteApi) => {
       const mia = ++pedidas.current;
+      const { cargar, clave } = ultima.current;
       try {
-        const datos = await ultima.current(api);
+        const datos = await cargar(api);
         if (mia <= vigente.current) return;
         vigente.current = mia;
-        ponerEstado({ datos, error: '', cargando: false });
+        ponerEstado({ datos, error: '', cargando: false, de: clave });
       } catch (fallo) {
         if (mia !== pedidas.current) return;
         ponerEstado((antes) => ({ ...antes, error: mensajeDeError(fallo), cargando: false }));
@@ -52,7 +63,6 @@ export function usarDatos<T>(
     [ultima],
   );
 
-  const clave = JSON.stringify(opciones.claves ?? []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the keys are what a new load depends on.
   useEffect(() => {
     void pedir(clienteApi);
@@ -64,6 +74,7 @@ export function usarDatos<T>(
 
   return {
     ...estado,
+    alDia: de === clave,
     recargar: () => pedir(clienteApi),
     poner(cambio) {
       // An answer still on its way is older than this, but it may tell of more: it is asked for again.

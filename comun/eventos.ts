@@ -1,0 +1,73 @@
+// Every real-time event with what it carries, for the server that emits and the screens that listen.
+import type { AperturaCajon, CierreCaja, MovimientoCaja } from './tipos/caja.ts';
+import type { Camarero } from './tipos/camarero.ts';
+import type { AnadidoNoImpreso, Cocina } from './tipos/cocina.ts';
+import type { FichajeCamarero } from './tipos/fichaje.ts';
+import type { ImpresionActualizada } from './tipos/impresion.ts';
+import type { EstadoOficina } from './tipos/oficina.ts';
+import type {
+  AvisoDePedido,
+  CobroDeRepartidor,
+  FalloDeCobro,
+  PagoDiscrepante,
+  PagoRecibido,
+} from './tipos/pago.ts';
+import type { FacturaDePedido, NotificacionPedido, PedidoCompleto } from './tipos/pedido.ts';
+import type { TrabajoImpresion } from './tipos/puente.ts';
+import type { Repartidor } from './tipos/reparto.ts';
+
+export interface Eventos {
+  /** The general notice to read an area again. */
+  'datos:cambio': { ambito: string; equipo?: string };
+
+  'pedido:nuevo': PedidoCompleto;
+  'pedido:actualizado': PedidoCompleto;
+  'pedido:eliminado': { pedido_id: number };
+  'notificacion:actualizada': Partial<NotificacionPedido> & { pedido_id: number };
+
+  'carta:actualizada': { origen: string };
+  'productos:cambio': { origen: string; id?: number };
+  'stock:cambio': { origen: string } | { articulo: string | null };
+
+  'cocinas:actualizadas': Cocina[];
+  'impresion:actualizada': ImpresionActualizada;
+  'impresion:anadido_error': AnadidoNoImpreso;
+  /** Goes to one terminal, which acknowledges it. */
+  'impresion:trabajo': TrabajoImpresion;
+
+  'caja:cerrada': CierreCaja;
+  'caja:movimiento':
+    | { accion: 'creado' | 'eliminado'; movimiento: MovimientoCaja }
+    | { accion: 'cajon'; apertura: AperturaCajon };
+  'caja:salida': { accion: 'creada' | 'eliminada'; salida: MovimientoCaja };
+
+  /** A card payment arrived; it may be one part of the order only. */
+  'pago:confirmado': { pedido_id: number; pago_id: number | null };
+  'pago:recibido': PagoRecibido;
+  'pago:discrepante': PagoDiscrepante;
+
+  'factura:actualizada': Partial<FacturaDePedido> & { pedido_id: number };
+  'factura:oficina': AvisoDePedido & { numero: string };
+
+  'repartidor:actualizado': Repartidor;
+  'reparto:cobro_efectivo': CobroDeRepartidor;
+  'reparto:cobro_efectivo_error': FalloDeCobro;
+  'reparto:cobro_datafono': CobroDeRepartidor;
+  'reparto:cobro_datafono_error': FalloDeCobro;
+  'reparto:ticket_error': { pedido_id: number; error: string };
+
+  'camarero:actualizado': Partial<Camarero> & { id: number };
+  'fichaje:camarero': Pick<FichajeCamarero, 'camarero_id' | 'tipo' | 'fecha_hora' | 'metodo'> & {
+    nombre: string;
+    equipo: string;
+  };
+
+  'equipos:cambio': { equipo: string } | undefined;
+  'equipos:conexion': { equipo: string; conectado: boolean };
+  'terminal:revocado': { motivo: string };
+
+  'oficina:estado': EstadoOficina;
+  'gestion:agotados': Partial<Record<'nuevos' | 'quitados', { nombre?: string }[]>>;
+}
+
+export type NombreDeEvento = keyof Eventos;

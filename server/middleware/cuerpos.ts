@@ -1,0 +1,47 @@
+// Reads a request's body, once its caller is known to be welcome, and refuses what no route could work with.
+import express, { type RequestHandler } from 'express';
+import { fallo } from '../utils/fallo.ts';
+import { estaBajo } from '../utils/rutas.ts';
+import { esRutaPublica } from './dispositivoToken.ts';
+
+const MAX_PROFUNDIDAD = 40;
+
+declare global {
+  namespace Express {
+    interface Request {
+      /** Signed webhooks are checked over the text as it came. */
+      cuerpoCrudo?: string;
+    }
+  }
+}
+
+/** A compressed body is refused: a few kilobytes inflate to seconds of parsing. */
+export const leerJson = (limit: string): RequestHandler[] => [
+  express.json({
+    limit,
+    inflate: false,
+    verify(req: express.Request, _res, cuerpo) {
+      if (estaBajo(req.path, '/api/retell/inbound')) req.cuerpoCrudo = cuerpo.toString('utf8');
+    },
+  }),
+  (req, _res, next) => {
+    if (!esManejable(req.body, 0)) throw fallo('El contenido de la petición no es válido', 400);
+    next();
+  },
+];
+
+/** An object with a `toString` of its own cannot be read as text or number, and deep lists end the stack. */
+function esManejable(valor: unknown, profundidad: number): boolean {
+  if (typeof valor !== 'object' || valor === null) return true;
+  if (profundidad > MAX_PROFUNDIDAD || Object.hasOwn(valor, 'toString')) return false;
+  return Object.values(valor).every((dentro) => esManejable(dentro, profundidad + 1));
+}
+
+const deDesconocidos = express.Router().use(leerJson('1mb'));
+/** A whole menu has to fit. */
+const deLaCasa = express.Router().use(leerJson('25mb'));
+
+export const leerCuerpo: RequestHandler[] = [
+  (req, res, next) => (esRutaPublica(req.path) ? deDesconocidos : deLaCasa)(req, res, next),
+  express.urlencoded({ extended: false, inflate: false }),
+];

@@ -1,0 +1,45 @@
+// What the frame hands to the files of this folder, each of which builds, shares and starts one area.
+import type { Express } from 'express';
+import type { Compartidos } from '../compartidos.ts';
+import type { Base } from '../db/sqlite.ts';
+import type { Cifrado } from '../services/config/configService.ts';
+
+export interface OpcionesServidor {
+  port?: number | string;
+  dbPath: string;
+  /** The desktop shell's per-user encryption; without it no secret can be stored or read. */
+  cifrado?: Cifrado;
+  /** Runs right after the base is opened, when this PC takes over as principal. */
+  alAbrirBase?: (db: Base) => void;
+  /** Folder of the built screens, served at `/` to this PC only. */
+  pantallas?: string;
+  /** Called when the port cannot be listened on. */
+  alFallar?: (error: NodeJS.ErrnoException) => void;
+}
+
+export interface Servidor extends Compartidos {
+  app: Express;
+  opciones: OpcionesServidor;
+}
+
+/** What a starter returns is called when the server closes, and is not waited for. */
+export type Iniciador = (servidor: Servidor) => (() => void) | undefined;
+
+export interface Restauracion {
+  /** A copy took the place of the base at this very start. */
+  aplicada: boolean;
+  error?: string;
+}
+
+/** A failure is logged after the hook's text, and the start goes on. */
+type Gancho<A extends unknown[]> = readonly [siFalla: string, hacer: (...datos: A) => unknown];
+
+export interface Ganchos {
+  /** Puts a prepared copy in place before the base is opened. */
+  antesDeAbrir?(dbPath: string): Restauracion;
+  /** Run after the factory values and before the handover's hook. */
+  trasAbrir: readonly Gancho<[db: Base, restauracion: Restauracion]>[];
+  conCarpetaDeDatos: readonly Gancho<[servidor: Servidor]>[];
+  /** For areas that mount pages of their own after the routers. */
+  trasLasRutas: readonly Gancho<[servidor: Servidor]>[];
+}

@@ -1,0 +1,73 @@
+// What the server turns away before any route sees it.
+import { once } from 'node:events';
+import { type IncomingMessage, request } from 'node:http';
+import { gzipSync } from 'node:zlib';
+import { expect, test } from 'vitest';
+import { generarTokenDispositivos } from '../server/services/equipos/origenPeticion.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
+import type { Cabeceras } from './restaurante.ts';
+
+abrirEnCadaPrueba();
+
+/** `fetch` would not send another host's name, nor a body as it stands. */
+async function estadoDe(
+  ruta: string,
+  cabeceras: Cabeceras,
+  cuerpo?: Buffer | string,
+): Promise<number | undefined> {
+  const headers = { 'Content-Type': 'application/json', ...cabeceras };
+  const peticion = request(local.url + ruta, { method: cuerpo ? 'POST' : 'GET', headers }).end(cuerpo);
+  const [respuesta] = (await once(peticion, 'response')) as [IncomingMessage];
+  await respuesta.toArray();
+  return respuesta.statusCode;
+}
+
+test('a foreign web page open on this PC is not this PC', async () => {
+  const casos: [number, string, Cabeceras][] = [
+    [403, '/api/clientes', { Origin: 'https://ajena.example' }],
+    [403, '/api/clientes', { Origin: 'http://localhost.ajena.example' }],
+    [403, '/api/clientes', { Origin: 'null' }],
+    [403, '/api/clientes', { Host: 'ajena.example:4000' }],
+    [403, '/socket.io/?EIO=4&transport=polling', { Origin: 'https://ajena.example' }],
+    [200, '/socket.io/?EIO=4&transport=polling', { Origin: 'http://tavol.localhost' }],
+    [200, '/api/clientes', { Origin: 'http://tavol.localhost', Host: '[::1]:4000' }],
+    [200, '/api/health', { Origin: 'https://ajena.example' }],
+    [200, '/api/clientes', { Host: '192.168.1.2:4000', 'X-Forwarded-For': '192.168.1.50' }],
+  ];
+  for (const [estado, ruta, cabeceras] of casos) {
+    expect([await estadoDe(ruta, cabeceras), ruta, cabeceras]).toEqual([estado, ruta, cabeceras]);
+  }
+  await expect(local.pantalla({}, { Origin: 'https://ajena.example' })).rejects.toThrow();
+});
+
+test('bodies that would stall the tills, or that no route can read, are refused', async () => {
+  generarTokenDispositivos(local.db);
+  const grande = JSON.stringify({ nombre: 'Eva', relleno: 'x'.repeat(2 ** 20) });
+  const casos: [number, string, Cabeceras, Buffer | string][] = [
+    [415, '/api/clientes', { 'Content-Encoding': 'gzip' }, gzipSync('{}')],
+    // Read before the token check, it would be a 400.
+    [401, '/api/clientes', { 'X-Forwarded-For': '203.0.113.9' }, '{roto'],
+    [413, '/api/terminal/comprobar', {}, grande],
+    [201, '/api/clientes', {}, grande],
+    [400, '/api/caja/movimientos', {}, '{"importe":1,"concepto":{"toString":1}}'],
+    [400, '/api/caja/movimientos', {}, `{"importe":1,"concepto":${'['.repeat(6000)}${']'.repeat(6000)}}`],
+  ];
+  for (const [estado, ruta, cabeceras, cuerpo] of casos) {
+    expect([await estadoDe(ruta, cabeceras, cuerpo), ruta]).toEqual([estado, ruta]);
+  }
+});
+
+test('an order beyond any restaurant is refused; the notes of a new one stay as sent', async () => {
+  const linea = { producto_id: carta.hamburguesa.id };
+  for (const exceso of [
+    { items: Array(1001).fill(linea) },
+    { items: Array(20).fill({ ...linea, cantidad: 100_000 }) },
+    { items: [{ ...linea, notas: 'x'.repeat(4001) }] },
+    { items: [linea], direccion: 'x'.repeat(4001) },
+  ]) {
+    expect((await ana.post('/api/pedidos', { tipo: 'recogida', ...exceso })).status).toBe(400);
+  }
+  const { id } = await ana.crearPedido({ items: [{ ...linea, notas: ' al punto ' }] });
+  const pedido = await ana.lograr('POST', `/api/pedidos/${id}/items`, { ...linea, notas: ' muy hecha ' });
+  expect(pedido.items).toMatchObject([{ notas: ' al punto ' }, { notas: 'muy hecha' }]);
+});
