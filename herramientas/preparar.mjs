@@ -14,6 +14,7 @@ instalarPaquetes();
 const node = prepararNode();
 construirPantallas(node);
 if (pruebas) prepararNavegador();
+if (pruebas) prepararHerramienta('pdftotext', 'poppler-utils');
 
 function instalarPaquetes() {
   if (fecha('node_modules/.package-lock.json') >= fecha('package-lock.json')) return;
@@ -63,6 +64,13 @@ function prepararNavegador() {
   if (['chromium', 'chromium-browser', 'google-chrome', 'microsoft-edge'].some(enElPath) || esWindows) return;
   if (!puedeInstalar) terminar('Falta un navegador para las pruebas: sudo apt-get install chromium');
   instalarDelSistema('chromium', 'fonts-liberation');
+}
+
+/** The tests read our documents with programs that are not ours. */
+function prepararHerramienta(orden, paquete) {
+  if (enElPath(orden) || esWindows) return;
+  if (!puedeInstalar) terminar(`Falta ${orden} para las pruebas: sudo apt-get install ${paquete}`);
+  instalarDelSistema(paquete);
 }
 
 function instalarDelSistema(...paquetes) {

@@ -1,9 +1,10 @@
 // The customers as people keep them. What a person writes here, calls and orders no longer overwrite.
+
+import { normalizarNif } from '../../../comun/nif.ts';
 import type { Cliente, ClienteFiscal } from '../../../comun/tipos/cliente.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { normalizarNif } from '../../utils/nif.ts';
 import { clienteConTelefono } from '../pedidos/clientesDePedido.ts';
 import { datosFiscales } from './datosFiscales.ts';
 

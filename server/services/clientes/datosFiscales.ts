@@ -1,6 +1,6 @@
+import { validarNifLibre } from '../../../comun/nif.ts';
 import type { Cliente } from '../../../comun/tipos/cliente.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { validarNifLibre } from '../../utils/nif.ts';
 import { limpiarOpcional } from '../facturacion/textos.ts';
 
 type CamposFiscales = Pick<

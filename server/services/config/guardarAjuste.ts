@@ -2,9 +2,9 @@
 
 import { MAX_IVA } from '../../../comun/calculoFactura.ts';
 import { CLAVES_ZONAS } from '../../../comun/mesas.ts';
+import { validarNifLibre } from '../../../comun/nif.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { validarNifLibre } from '../../utils/nif.ts';
 import { setConfig } from './configService.ts';
 import { CLAVE_FIN, CLAVE_NOCHE, validarHora } from './jornadaService.ts';
 import { sincronizarTotalMesas, validarCantidadZona } from './mesasService.ts';

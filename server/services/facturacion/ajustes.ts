@@ -1,6 +1,7 @@
 // Who issues the invoices, their series and their VAT. An empty setting falls back to the restaurant's own data.
 
 import { MAX_IVA } from '../../../comun/calculoFactura.ts';
+import { validarNif } from '../../../comun/nif.ts';
 import type {
   AjustesFactura,
   ComprobacionFactura,
@@ -9,7 +10,6 @@ import type {
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { validarNif } from '../../utils/nif.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 import { leerDato, leerIva } from '../config/datosLocal.ts';
 import { tienePin } from '../personal/supervisorService.ts';

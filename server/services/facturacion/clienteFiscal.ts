@@ -1,7 +1,8 @@
 // The customer's tax data on an invoice, and the customer record that remembers them.
+
+import { validarNifLibre } from '../../../comun/nif.ts';
 import type { ClienteFactura } from '../../../comun/tipos/factura.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { validarNifLibre } from '../../utils/nif.ts';
 import { errorDatos } from './calculo.ts';
 import { limpiar, limpiarOpcional } from './textos.ts';
 

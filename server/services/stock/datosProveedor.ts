@@ -1,8 +1,9 @@
 // What a supplier's sheet accepts in each field.
+
+import { validarNifLibre } from '../../../comun/nif.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import type { DatosProveedor } from '../../../comun/tipos/proveedor.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { validarNifLibre } from '../../utils/nif.ts';
 
 export const TEXTOS = {
   razon_social: 160,
