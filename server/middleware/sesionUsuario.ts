@@ -1,10 +1,10 @@
 // Finds out who asks, judges whether they may, and runs the rest of the request in their name.
 import type { Request, RequestHandler, Response } from 'express';
+import { evaluar } from '../../comun/permisos.ts';
 import { baseDe } from '../compartidos.ts';
 import type { Base } from '../db/sqlite.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { pasaComoMaquina } from '../services/personal/maquinas.ts';
-import { evaluar } from '../services/personal/permisos.ts';
 import { anotarAccion } from '../services/personal/registroAcciones.ts';
 import { resolverSesion, type Sesion } from '../services/personal/sesionesService.ts';
 import { ejecutarCon } from '../services/personal/usuarioContexto.ts';

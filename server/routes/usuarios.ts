@@ -1,8 +1,8 @@
 import type { Request } from 'express';
+import { PANTALLAS_POR_ROL } from '../../comun/permisos.ts';
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { parteDe } from '../partes.ts';
 import { esPeticionLocal } from '../services/equipos/origenPeticion.ts';
-import { PANTALLAS_POR_ROL } from '../services/personal/permisos.ts';
 import { cerrarSesion, elevar, iniciarSesion } from '../services/personal/sesionesService.ts';
 import {
   type AlCambiarPin,

@@ -1,7 +1,8 @@
 // Callers that are no persons with a PIN: kiosks and the devices that hold the network's token.
+
+import { evaluar } from '../../../comun/permisos.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { CABECERA_TOKEN, tokenCoincide, tokenDispositivos } from '../equipos/origenPeticion.ts';
-import { evaluar } from './permisos.ts';
 
 interface Llamada {
   headers: Record<string, unknown>;

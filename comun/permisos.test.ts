@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Rol } from '../../../comun/tipos/usuario.ts';
 import { evaluar } from './permisos.ts';
+import type { Rol } from './tipos/usuario.ts';
 
 const ROLES: Rol[] = ['dueno', 'encargado', 'caja', 'cocina', 'repartidor'];
 

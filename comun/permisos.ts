@@ -1,6 +1,5 @@
 // Who may do what, judged by method and raw path. A new rule is one line of a table.
-import type { Rol } from '../../../comun/tipos/usuario.ts';
-import { estaBajo } from '../../utils/rutas.ts';
+import type { Rol } from './tipos/usuario.ts';
 
 export const ESCRITURA: readonly string[] = ['POST', 'PUT', 'PATCH', 'DELETE'];
 
@@ -237,7 +236,7 @@ function puedeOperar(rol: string, metodo: string, ruta: string): boolean {
     : lee.some((area) => enArea(area, ruta));
 }
 
-const enArea = (area: string, ruta: string): boolean => estaBajo(ruta, `/api/${area}`);
+const enArea = (area: string, ruta: string): boolean => patron(`${area}/**`).test(ruta);
 
 function cumple([metodos, ruta]: Regla, metodo: string, pedida: string): boolean {
   const vale =
