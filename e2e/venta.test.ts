@@ -96,6 +96,8 @@ test('what reached the kitchen without an answer is not sent again with what was
 });
 
 const opcion = (name: string) => pagina.getByRole('option', { name, exact: true });
+const yaNoSeOfrece = (name: string) =>
+  pagina.getByRole('option', { name, exact: true, disabled: true }).waitFor();
 const elegirDestino = async (destino: string) => {
   await tocar('Destino del pedido');
   await opcion(destino).click();
@@ -118,7 +120,7 @@ async function retener(direccion: string): Promise<{ leida: Promise<void>; solta
   return { leida: leida.promise, soltar: suelta.resolve };
 }
 
-test('what changes while the tables are being read is not missed', async () => {
+test('what changes while the tables are being read is not missed, and moves nothing in their open list', async () => {
   const ana = local.persona('Ana');
   const ocupar = (mesa_numero: string) =>
     ana.lograr('POST', '/api/pedidos', {
@@ -131,22 +133,29 @@ test('what changes while the tables are being read is not missed', async () => {
   const pedidosAbiertos = await retener('**/api/pedidos?estados=*');
   await elegirDestino('Pedido normal');
   await pedidosAbiertos.leida;
-  await ocupar('T1');
   await tocar('Mesa');
   await opcion('T3').waitFor();
-  await opcion('T1').waitFor({ state: 'detached' });
+  const sitioDeT4 = await opcion('T4').boundingBox();
+  await ocupar('T1');
+  await yaNoSeOfrece('T1');
   pedidosAbiertos.soltar();
-  await opcion('T2').waitFor({ state: 'detached' });
+  await yaNoSeOfrece('T2');
 
   const ajustes = await retener('**/api/config');
   await ana.lograr('PUT', '/api/config/mesas_salon', { valor: '1' });
   await ajustes.leida;
   await ana.lograr('PUT', '/api/config/mesas_terraza', { valor: '4' });
   await ocupar('T3');
-  await opcion('T3').waitFor({ state: 'detached' });
+  await yaNoSeOfrece('T3');
   ajustes.soltar();
-  await opcion('S2').waitFor({ state: 'detached' });
-  await opcion('T5').waitFor({ state: 'detached' });
+  await yaNoSeOfrece('S2');
+  await yaNoSeOfrece('T5');
+  expect(await opcion('T4').boundingBox()).toEqual(sitioDeT4);
+
+  await pagina.keyboard.press('Escape');
+  await tocar('Mesa');
+  await opcion('T4').waitFor();
+  expect(await opcion('T2').count()).toBe(0);
 });
 
 test('an allergy typed in other words warns on the product that holds it, and on no other of that name', async () => {

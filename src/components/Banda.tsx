@@ -28,15 +28,17 @@ export function Banda({ tipo, alCerrar, acciones, className, children }: PropsDe
       {acciones}
     </>
   );
-  const comunes = {
-    className: clases(estilos.banda, estilos[tipo], className),
-    role: tipo === 'bien' ? 'status' : 'alert',
-  };
+  const clase = clases(estilos.banda, estilos[tipo], className);
+  const rol = tipo === 'bien' ? 'status' : 'alert';
   return alCerrar ? (
-    <button type="button" {...comunes} onClick={alCerrar}>
-      {contenido}
-    </button>
+    <div role={rol} className={estilos.anuncio}>
+      <button type="button" className={clase} onClick={alCerrar}>
+        {contenido}
+      </button>
+    </div>
   ) : (
-    <div {...comunes}>{contenido}</div>
+    <div role={rol} className={clase}>
+      {contenido}
+    </div>
   );
 }

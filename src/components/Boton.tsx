@@ -15,6 +15,12 @@ interface PropsDeBoton extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'on
   icono?: LucideIcon;
   /** What it reads while its action runs: «Cobrando…». */
   ocupado?: string;
+  /** Busy with work that its own `onClick` did not start, such as the sending of its form. */
+  trabajando?: boolean;
+  /** Why it cannot be used: it is disabled, and says so under its words. */
+  impedido?: string;
+  /** It books money or removes something: come under a finger that has just tapped, it stays deaf longer. */
+  delicado?: boolean;
   /** Chosen or not, for a button that is switched. */
   pulsado?: boolean;
   children?: ReactNode;
@@ -26,15 +32,20 @@ export function Boton({
   tecla,
   icono: Icono,
   ocupado,
+  trabajando = false,
+  impedido,
+  delicado,
   pulsado,
   className,
   children,
   ...resto
 }: PropsDeBoton) {
   const [enMarcha, ponerEnMarcha] = useState(false);
+  const sordo = enMarcha || trabajando;
+  const gira = trabajando || (enMarcha && Boolean(ocupado));
 
   async function pulsar(evento: MouseEvent<HTMLButtonElement>) {
-    if (enMarcha) {
+    if (sordo) {
       evento.preventDefault();
       return;
     }
@@ -62,20 +73,28 @@ export function Boton({
         Boolean(Icono) && !children && estilos.soloIcono,
         className,
       )}
-      aria-disabled={enMarcha || undefined}
-      aria-busy={(enMarcha && Boolean(ocupado)) || undefined}
+      disabled={resto.disabled || Boolean(impedido)}
+      data-delicado={delicado || undefined}
+      aria-disabled={sordo || undefined}
+      aria-busy={gira || undefined}
       aria-pressed={pulsado}
       onClick={pulsar}
     >
-      {enMarcha && ocupado ? (
+      {gira ? (
         <>
           <LoaderCircle className="gira" aria-hidden />
-          {ocupado}
+          {ocupado ?? children}
         </>
       ) : (
         <>
           {Icono && <Icono aria-hidden />}
-          {children}
+          {impedido ? (
+            <span>
+              {children} <small className={estilos.porque}>{impedido}</small>
+            </span>
+          ) : (
+            children
+          )}
         </>
       )}
     </button>

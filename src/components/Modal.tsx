@@ -23,6 +23,8 @@ interface PropsDeModal {
   alAceptar?: () => void;
   /** Deaf to all of them: something is on its way that must not be left alone. */
   ocupado?: boolean;
+  /** All of it, veil included, stays deaf longer to a finger that was already tapping there. */
+  delicado?: boolean;
   conCerrar?: boolean;
   /** «Cancelar» at the left of the foot. */
   conCancelar?: boolean;
@@ -63,6 +65,7 @@ export function Modal(props: PropsDeModal) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the veil only adds a tap to what Escape does.
     <div
       className={clases(estilos.velo, props.arriba && estilos.arriba)}
+      data-delicado={props.delicado || undefined}
       onPointerDown={(evento) => {
         pulsadoFuera.current = evento.target === evento.currentTarget;
         noSubir(evento);

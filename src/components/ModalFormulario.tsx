@@ -29,7 +29,15 @@ export function ModalFormulario({ titulo, enviar, listo, ocupado = false, ...pro
       ocupado={ocupado}
       alCerrar={props.alCerrar}
       pie={
-        <Boton tecla tono="lleno" className={alFinal} type="submit" form={formulario} disabled={!sePuede}>
+        <Boton
+          tecla
+          tono="lleno"
+          className={alFinal}
+          type="submit"
+          form={formulario}
+          disabled={!sePuede}
+          trabajando={ocupado}
+        >
           {enviar}
         </Boton>
       }

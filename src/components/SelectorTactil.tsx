@@ -1,5 +1,5 @@
 import { Check, ChevronDown, type LucideIcon } from 'lucide-react';
-import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { usarCapa } from '../utils/capas.ts';
 import { clases } from '../utils/clases.ts';
@@ -9,6 +9,8 @@ import estilos from './SelectorTactil.module.css';
 export interface OpcionDeSelector<V> {
   value: V;
   label: string;
+  /** Small print under the label, in the list only. */
+  detalle?: string;
   disabled?: boolean;
   clase?: string;
 }
@@ -27,7 +29,7 @@ interface PropsDeSelector<V> {
   rejilla?: boolean;
   disabled?: boolean;
   claseLista?: string;
-  /** Pixels; 0 is the usual width. */
+  /** Pixels of a 1024×768 till; 0 is the usual width. */
   anchoMinimo?: number;
   autoAbrir?: boolean;
   /** What the button reads when the value is none of the choices. */
@@ -45,13 +47,10 @@ export function SelectorTactil<V>(props: PropsDeSelector<V>) {
   const elegible = opciones.filter((opcion): opcion is OpcionDeSelector<V> => !esCabecera(opcion));
   const elegida = elegible.find((opcion) => String(opcion.value) === String(value));
   const Icono = props.icono;
+  const idValor = useId();
 
   function abrir() {
-    if (!boton.current) return;
-    const { innerWidth: ancho, innerHeight: alto } = window;
-    ponerSitio(
-      colocarLista(boton.current.getBoundingClientRect(), { ancho, alto }, rejilla, props.anchoMinimo),
-    );
+    if (boton.current) ponerSitio(sitioJuntoA(boton.current, rejilla, props.anchoMinimo));
   }
   const cerrar = () => ponerSitio(null);
 
@@ -80,11 +79,12 @@ export function SelectorTactil<V>(props: PropsDeSelector<V>) {
         aria-haspopup="listbox"
         aria-expanded={sitio !== null}
         aria-label={ariaLabel}
+        aria-describedby={idValor}
         disabled={props.disabled}
         onClick={sitio ? cerrar : abrir}
       >
         {Icono && <Icono aria-hidden />}
-        <span>{elegida?.label ?? textoVacio ?? elegible[0]?.label}</span>
+        <span id={idValor}>{elegida?.label ?? textoVacio ?? elegible[0]?.label}</span>
         <ChevronDown aria-hidden />
       </button>
       {sitio && (
@@ -95,6 +95,37 @@ export function SelectorTactil<V>(props: PropsDeSelector<V>) {
       )}
     </>
   );
+}
+
+/** The rem of a 1024×768 till, in whose pixels lists are measured: they are as large on any other screen. */
+const REM_DE_REFERENCIA = 15;
+
+function sitioJuntoA(boton: HTMLElement, rejilla: boolean, anchoMinimo?: number): CSSProperties {
+  const escala = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / REM_DE_REFERENCIA;
+  const { x, y, width, height } = boton.getBoundingClientRect();
+  const sitio = colocarLista(
+    new DOMRect(x / escala, y / escala, width / escala, height / escala),
+    { ancho: window.innerWidth / escala, alto: window.innerHeight / escala },
+    rejilla,
+    anchoMinimo,
+  );
+  return Object.fromEntries(Object.entries(sitio).map(([lado, medida]) => [lado, medida * escala]));
+}
+
+const claveDe = (opcion: OpcionDeSelector<unknown> | CabeceraDeSelector): string =>
+  esCabecera(opcion) ? `cabecera ${opcion.cabecera}` : `valor ${opcion.value}`;
+
+/**
+ * Nothing moves in an open list: a choice that is gone stays in its place, disabled. New ones wait for the next
+ * opening, unless they come last in a list that grows downwards.
+ */
+function usarQuietas<V>(opciones: PropsDeSelector<V>['opciones'], creceAbajo: boolean) {
+  const [vistas, ponerVistas] = useState(opciones);
+  const conocidas = new Set(vistas.map(claveDe));
+  const alFinal = opciones.slice(opciones.findLastIndex((opcion) => conocidas.has(claveDe(opcion))) + 1);
+  if (creceAbajo && alFinal.length) ponerVistas([...vistas, ...alFinal]);
+  const ahora = new Map(opciones.map((opcion) => [claveDe(opcion), opcion]));
+  return vistas.map((opcion) => ahora.get(claveDe(opcion)) ?? { ...opcion, disabled: true });
 }
 
 interface PropsDeLista<V> {
@@ -110,6 +141,7 @@ interface PropsDeLista<V> {
 
 function Lista<V>({ sitio, opciones, elegida, ariaLabel, rejilla, clase, cerrar, elegir }: PropsDeLista<V>) {
   usarCapa({ alEscapar: cerrar });
+  const quietas = usarQuietas(opciones, sitio.top !== undefined);
   const lista = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     lista.current?.querySelector('[aria-selected=true]')?.scrollIntoView({ block: 'nearest' });
@@ -128,14 +160,14 @@ function Lista<V>({ sitio, opciones, elegida, ariaLabel, rejilla, clase, cerrar,
         role="listbox"
         aria-label={ariaLabel}
       >
-        {opciones.map((opcion) =>
+        {quietas.map((opcion) =>
           esCabecera(opcion) ? (
-            <div key={`cabecera ${opcion.cabecera}`} className={estilos.cabecera} role="presentation">
+            <div key={claveDe(opcion)} className={estilos.cabecera} role="presentation">
               {opcion.cabecera}
             </div>
           ) : (
             <button
-              key={String(opcion.value)}
+              key={claveDe(opcion)}
               type="button"
               role="option"
               className={clases(estilos.opcion, opcion.clase)}
@@ -144,7 +176,10 @@ function Lista<V>({ sitio, opciones, elegida, ariaLabel, rejilla, clase, cerrar,
               disabled={opcion.disabled}
               onClick={() => elegir(opcion)}
             >
-              <span>{opcion.label}</span>
+              <span>
+                {opcion.label}
+                {opcion.detalle && <small> {opcion.detalle}</small>}
+              </span>
               {opcion === elegida && <Check aria-hidden />}
             </button>
           ),

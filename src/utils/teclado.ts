@@ -100,6 +100,14 @@ export function escribirValor(campo: CampoDeTexto, valor: string): void {
   campo.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
+/** Enter in a field presses the form's first submit button; a form without one is sent when it has no other field. */
+export function enviarComoIntro(formulario: HTMLFormElement): void {
+  const controles = [...formulario.elements];
+  const boton = controles.find((control) => control.matches('button[type=submit], button:not([type])'));
+  if (boton instanceof HTMLElement) boton.click();
+  else if (controles.filter(admiteTeclado).length === 1) formulario.requestSubmit();
+}
+
 /** Number fields expose no selection. */
 export function seleccionDe(campo: CampoDeTexto): [Posicion, Posicion] {
   try {

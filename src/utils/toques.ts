@@ -1,6 +1,8 @@
 // The second tap of a double one: what it falls on must be what was touched.
 
 const SORDERA_MS = 400;
+/** For what is marked `data-delicado`: it outlasts a slow double tap too. */
+const SORDERA_LARGA_MS = 900;
 const TOCABLE = 'button, a, input, textarea';
 
 interface Toque {
@@ -21,11 +23,11 @@ export function cubrirLoTocado(): void {
   escudo.style.cssText = 'position: fixed; z-index: 9999';
   escudo.addEventListener('mousedown', (evento) => evento.preventDefault()); // the focus stays where it is
 
-  const queHay = (x: number, y: number): Element | undefined =>
+  const queHay = (x: number, y: number, clase = TOCABLE): Element | undefined =>
     document
       .elementsFromPoint(x, y)
       .find((elemento) => elemento !== escudo)
-      ?.closest(TOCABLE) ?? undefined;
+      ?.closest(clase) ?? undefined;
 
   /** Covers the newcomer whole, and as much around the touch as a finger strays. */
   function cubrir({ x, y, tocado }: Toque): void {
@@ -39,7 +41,10 @@ export function cubrirLoTocado(): void {
     ].join(' ');
     if (!escudo.isConnected) document.body.append(escudo);
     clearTimeout(reloj);
-    reloj = setTimeout(() => escudo.remove(), SORDERA_MS);
+    reloj = setTimeout(
+      () => escudo.remove(),
+      queHay(x, y, '[data-delicado]') ? SORDERA_LARGA_MS : SORDERA_MS,
+    );
   }
 
   document.addEventListener(

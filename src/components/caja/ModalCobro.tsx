@@ -5,6 +5,7 @@ import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
 import type { CobroPendiente } from '../../utils/caja/cobroPendiente.ts';
 import { type Pago, usarCajaCerrada, usarCobro } from '../../utils/caja/usarCobro.ts';
 import { clases } from '../../utils/clases.ts';
+import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { Banda } from '../Banda.tsx';
 import { Boton } from '../Boton.tsx';
 import { Campo, Entrada } from '../Campo.tsx';
@@ -26,6 +27,7 @@ export function ModalCobro({ cobroPendiente, onClose }: PropsDeCobro) {
   const entregado = centimosDeTexto(texto, { min: 0 });
   const { pedido, importe, pago, ocupado, error, cobrar } = usarCobro(cobroPendiente, { metodo, entregado });
   const cajaCerrada = usarCajaCerrada();
+  const sinCajon = usarImpedimento('POST', '/api/caja/cajon/abrir');
   const cerrar = () => onClose(pago !== null);
 
   const atras = (
@@ -72,11 +74,17 @@ export function ModalCobro({ cobroPendiente, onClose }: PropsDeCobro) {
       ancho="mayor"
       arriba
       sinRelleno
+      delicado={pago !== null || metodo === 'tarjeta'}
       ocupado={ocupado}
       alCerrar={cerrar}
       acciones={
         <>
-          <Boton icono={Banknote} disabled={ocupado} onClick={() => ponerAbriendoCajon(true)}>
+          <Boton
+            icono={Banknote}
+            impedido={sinCajon}
+            disabled={ocupado}
+            onClick={() => ponerAbriendoCajon(true)}
+          >
             Abrir cajón
           </Boton>
           {!pago && (

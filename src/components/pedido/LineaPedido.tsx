@@ -58,7 +58,7 @@ export const LineaPedido = memo((props: PropsDeLinea) => {
   return (
     <li ref={fila} className={clases(estilos.linea, activa && estilos.activa)}>
       <div className={estilos.cuenta}>
-        <Boton icono={Minus} aria-label="Quitar uno" onClick={() => acciones.onDecrement(lineaId)} />
+        <Boton icono={Minus} aria-label="Quitar uno" delicado onClick={() => acciones.onDecrement(lineaId)} />
         <b>{item.cantidad}</b>
         <Boton icono={Plus} aria-label="Añadir uno" onClick={() => acciones.onIncrement(lineaId)} />
       </div>
@@ -89,6 +89,7 @@ export const LineaPedido = memo((props: PropsDeLinea) => {
         className={estilos.quitar}
         icono={X}
         aria-label="Eliminar línea"
+        delicado
         onClick={() => acciones.onRemove(lineaId)}
       />
       {editandoNota && (
@@ -137,7 +138,11 @@ function Botones({
       )}
       {onInvitar && !invitacion && (
         <>
-          <Boton title="Invitar: no se cobra" onClick={() => onInvitar(lineaId, 'invitacion')}>
+          <Boton
+            title="Invitar: no se cobra"
+            ocupado="Invitando…"
+            onClick={() => onInvitar(lineaId, 'invitacion')}
+          >
             Invitar
           </Boton>
           <Boton

@@ -3,11 +3,11 @@ import { type ReactNode, useState } from 'react';
 import { usarAjustes } from '../../utils/ajustes/ajustes.ts';
 import { clases } from '../../utils/clases.ts';
 import {
-  admiteTeclado,
   borrarAtras,
   type CampoDeTexto,
   CLASE_TECLADO,
   type Edicion,
+  enviarComoIntro,
   escribirValor,
   esNumeroParcial,
   insertarTexto,
@@ -60,8 +60,7 @@ function Panel({ campo, soltar }: { campo: CampoDeTexto; soltar(): void }) {
     }
     const admitido = campo.dispatchEvent(eventoIntro('keydown'));
     campo.dispatchEvent(eventoIntro('keyup'));
-    const { form } = campo;
-    if (admitido && form && [...form.elements].filter(admiteTeclado).length === 1) form.requestSubmit();
+    if (admitido && campo.form) enviarComoIntro(campo.form);
     soltar();
   }
 

@@ -68,7 +68,9 @@ export function usarCampoServido(activo: boolean): { servido: CampoServido | nul
       reposo = setTimeout(() => {
         const enfocado = document.activeElement;
         if (!actual || admiteTeclado(enfocado)) return;
-        if (enfocado?.closest(`.${CLASE_TECLADO}`)) actual.campo.focus();
+        // A dialog grows back when the keyboard leaves: not under a button that is still held down.
+        if (document.querySelector('button:active')) alDesenfocar();
+        else if (enfocado?.closest(`.${CLASE_TECLADO}`)) actual.campo.focus();
         else soltarCampo();
       }, REPOSO_DEL_FOCO_MS);
     };

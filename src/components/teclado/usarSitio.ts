@@ -7,24 +7,24 @@ const MARGEN_CAMPO = 4;
 /** Where the user dragged the keyboard; it stays there until the window is loaded again. */
 let posicionArrastrada: { left: number; top: number } | undefined;
 
-/** Where the keyboard stands: off the field that it serves, or where it was dragged by its handle. */
+/** The veil of the dialog that is leaving room for the keyboard. */
+let veloConHueco: HTMLElement | undefined;
+
+/**
+ * Where the keyboard stands: under the dialog that it serves, beside what a screen marks `data-sin-tapar`, else off
+ * its field; or where it was dragged by its handle.
+ */
 export function usarSitio(campo: CampoDeTexto, distribucion: unknown) {
   const panel = useRef<HTMLDivElement>(null);
-  const [arriba, ponerArriba] = useState(false);
+  const [sitio, ponerSitio] = useState<CSSProperties>();
   const [arrastrada, ponerArrastrada] = useState(posicionArrastrada);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another layout has another height.
   useLayoutEffect(() => {
     if (!panel.current) return;
-    const { top, bottom } = campo.getBoundingClientRect();
-    ponerArriba(
-      vaArriba({
-        altoVentana: window.innerHeight,
-        altoPanel: panel.current.offsetHeight,
-        arribaCampo: top,
-        abajoCampo: bottom,
-      }),
-    );
+    const velo = campo.closest('[aria-modal]')?.parentElement;
+    if (velo && !posicionArrastrada) return hacerHueco(velo, panel.current, campo);
+    ponerSitio(sitioEnPantalla(campo, panel.current));
     const reloj = setTimeout(() => {
       if (panel.current && seTocan(campo, panel.current)) campo.scrollIntoView({ block: 'center' });
     }, RECOLOCAR_MS);
@@ -54,10 +54,35 @@ export function usarSitio(campo: CampoDeTexto, distribucion: unknown) {
 
   const estilo: CSSProperties | undefined = arrastrada
     ? { ...arrastrada, bottom: 'auto', translate: 'none' }
-    : arriba
-      ? { top: 'var(--e2)', bottom: 'auto' }
-      : undefined;
+    : sitio;
   return { panel, estilo, alArrastrar };
+}
+
+/** The dialog shrinks to what the keyboard leaves free, foot included; gives what undoes it. */
+function hacerHueco(velo: HTMLElement, panel: HTMLElement, campo: CampoDeTexto): () => void {
+  veloConHueco = velo;
+  velo.style.setProperty('--alto-teclado', `calc(${panel.offsetHeight}px + var(--e3))`);
+  campo.scrollIntoView({ block: 'nearest' });
+  return () => {
+    veloConHueco = undefined;
+    // From one field to the next the room is kept, or the dialog would lose its scroll.
+    queueMicrotask(() => veloConHueco !== velo && velo.style.removeProperty('--alto-teclado'));
+  };
+}
+
+function sitioEnPantalla(campo: CampoDeTexto, panel: HTMLElement): CSSProperties | undefined {
+  const libre = document.querySelector('[data-sin-tapar]')?.getBoundingClientRect().left ?? 0;
+  if (libre > panel.offsetWidth) {
+    return { left: `calc(${libre - panel.offsetWidth}px - var(--e2))`, translate: 'none' };
+  }
+  const { top, bottom } = campo.getBoundingClientRect();
+  const arriba = vaArriba({
+    altoVentana: window.innerHeight,
+    altoPanel: panel.offsetHeight,
+    arribaCampo: top,
+    abajoCampo: bottom,
+  });
+  return arriba ? { top: 'var(--e2)', bottom: 'auto' } : undefined;
 }
 
 function seTocan(campo: Element, panel: Element): boolean {
