@@ -12,3 +12,8 @@ export interface Cargo {
   aplicaA: string;
   tipos: readonly TipoPedido[];
 }
+
+/** New amounts in cents by charge, and which charges are on; what is absent stays as it is. */
+export type CambioDeCargos = Partial<Record<Cargo['id'], number>> & {
+  activos?: Partial<Record<Cargo['id'], boolean>>;
+};

@@ -8,11 +8,13 @@ interface PropsDeCopiar {
   texto: string;
   'aria-label'?: string;
   className?: string;
+  /** Only the icon shows; name it with `aria-label`. */
+  soloIcono?: boolean;
   children?: string;
 }
 
 /** Puts a text in the clipboard, and says so for a moment. */
-export function BotonCopiar({ texto, children = 'Copiar', ...resto }: PropsDeCopiar) {
+export function BotonCopiar({ texto, soloIcono, children = 'Copiar', ...resto }: PropsDeCopiar) {
   const [copiado, ponerCopiado] = useState(false);
   useEffect(() => {
     if (!copiado) return;
@@ -31,7 +33,7 @@ export function BotonCopiar({ texto, children = 'Copiar', ...resto }: PropsDeCop
 
   return (
     <Boton {...resto} icono={copiado ? Check : Copy} onClick={copiar}>
-      {copiado ? 'Copiado' : children}
+      {!soloIcono && (copiado ? 'Copiado' : children)}
     </Boton>
   );
 }

@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import { type ComponentType, lazy } from 'react';
 import type { IdPantalla } from '../../comun/tipos/sesion.ts';
 import { NuevoPedidoScreen } from './Venta/NuevoPedidoScreen.tsx';
 
@@ -12,4 +12,5 @@ export interface PropsDePantalla {
 /** The screen for each id; the sidebar shows the ids that have one. All but the sale load with `lazy`. */
 export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsDePantalla>>>> = {
   'nuevo-pedido': NuevoPedidoScreen,
+  ajustes: lazy(() => import('./Configuracion/ConfigScreen.tsx').then((m) => ({ default: m.ConfigScreen }))),
 };

@@ -1,3 +1,4 @@
+import type { EntradaConfig, ValorRevelado } from '../../../comun/tipos/ajustes.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 
@@ -6,17 +7,6 @@ export interface Cifrado {
   disponible(): boolean;
   cifrar(texto: string): Buffer;
   descifrar(datos: Buffer): string;
-}
-
-export interface EntradaConfig {
-  clave: string;
-  valor: string | null;
-  cifrado: boolean;
-}
-
-export interface ValorRevelado {
-  valor: string;
-  error?: string;
 }
 
 export type EstadoSecreto = 'guardado' | 'sin_valor' | 'ilegible';

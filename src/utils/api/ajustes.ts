@@ -1,21 +1,16 @@
+import type { EntradaConfig, ValorRevelado } from '../../../comun/tipos/ajustes.ts';
 import type { Cocina, FamiliaCocina, IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { AjustesImpresion, ImpresionPedidos } from '../../../comun/tipos/impresion.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { ImpresoraWindows } from '../../../comun/tipos/puente.ts';
 import { type Datos, enRuta, type Verbos } from './verbos.ts';
 
-/** One stored option; a secret's value is masked. */
-export interface EntradaDeAjustes {
-  clave: string;
-  valor: string | null;
-}
-
 /** Configuration, uploads, local network, printers and kitchens. */
 export const apiAjustes = ({ get, post, put, borrar }: Verbos) => ({
-  getConfig: () => get<EntradaDeAjustes[]>('/api/config'),
-  revelarConfig: (clave: string) => get<{ valor: string; error?: string }>(`/api/config/${clave}/valor`),
+  getConfig: () => get<EntradaConfig[]>('/api/config'),
+  revelarConfig: (clave: string) => get<ValorRevelado>(`/api/config/${clave}/valor`),
   setConfig: (clave: string, valor: string, { secret = false }: { secret?: boolean } = {}) =>
-    put(`/api/config/${clave}`, { valor, secret }),
+    put<{ ok: true }>(`/api/config/${clave}`, { valor, secret }),
   uploadImage: (archivo: File) => {
     const formulario = new FormData();
     formulario.append('file', archivo);

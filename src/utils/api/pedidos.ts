@@ -1,6 +1,6 @@
 import type { Avisadores } from '../../../comun/tipos/avisador.ts';
 import type { MatrizCanales } from '../../../comun/tipos/canales.ts';
-import type { Cargo } from '../../../comun/tipos/cargo.ts';
+import type { CambioDeCargos, Cargo } from '../../../comun/tipos/cargo.ts';
 import type {
   CobroQr,
   CosteExtra,
@@ -187,6 +187,6 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     guardarCanales: (datos: Datos) => put<MatrizCanales>('/api/canales', datos),
     crearCategoriaCumpleanos: () => post('/api/canales/cumpleanos'),
     getCargos: () => get<Cargo[]>('/api/cargos'),
-    guardarCargos: (datos: Datos) => put<Cargo[]>('/api/cargos', datos),
+    guardarCargos: (datos: CambioDeCargos) => put<Cargo[]>('/api/cargos', datos),
   };
 };

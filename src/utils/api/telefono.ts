@@ -8,7 +8,8 @@ export const apiTelefono = ({ get, post, put }: Verbos) => ({
   getTiempoEntrega: () => get('/api/telefono/tiempo-entrega'),
   guardarTiempoEntrega: (datos: Datos) => put('/api/telefono/tiempo-entrega', datos),
   getTelefonoRechazos: (limite = 50) => get(`/api/telefono/rechazos?limite=${limite}`),
-  probarTwilio: (telefono: string, canal: string) => post('/api/twilio/test', { telefono, canal }),
+  probarTwilio: (telefono: string, canal: string) =>
+    post<{ ok: true }>('/api/twilio/test', { telefono, canal }),
   getCartaWeb: () => get('/api/cartaweb/estado'),
   probarCartaWeb: () => post('/api/cartaweb/probar'),
   sincronizarCartaWeb: () => post('/api/cartaweb/sincronizar-carta'),

@@ -1,0 +1,53 @@
+// The kit's controls with the label and help that they carry in a section.
+import { type ComponentProps, type ReactNode, useState } from 'react';
+import { Campo, Entrada } from '../../../components/Campo.tsx';
+import { type OpcionDeSelector, SelectorTactil } from '../../../components/SelectorTactil.tsx';
+
+interface PropsDeEleccion<V> {
+  rotulo: string;
+  /** Its name for those who cannot see it, where the label alone would not tell it from others. */
+  ariaLabel?: string;
+  ayuda?: ReactNode;
+  error?: string;
+  opciones: readonly OpcionDeSelector<V>[];
+  value: V;
+  onChange(valor: V): void;
+  textoVacio?: string;
+  disabled?: boolean;
+}
+
+/** One of a list. */
+export function Eleccion<V>({ rotulo, ayuda, error, ariaLabel = rotulo, ...selector }: PropsDeEleccion<V>) {
+  return (
+    <Campo rotulo={rotulo} ayuda={ayuda} error={error}>
+      <SelectorTactil ariaLabel={ariaLabel} {...selector} />
+    </Campo>
+  );
+}
+
+interface PropsAlSalir extends Omit<ComponentProps<typeof Entrada>, 'value' | 'onChange' | 'onBlur'> {
+  /** The stored value, as it is shown. */
+  value: string;
+  /** Gives false when the text was refused, which then stays typed. */
+  alSalir(texto: string): Promise<boolean> | undefined;
+}
+
+/** A field that saves itself when it is left or with Enter, and then shows the stored value again. */
+export function EntradaAlSalir({ value, alSalir, ...resto }: PropsAlSalir) {
+  const [escrito, ponerEscrito] = useState<string>();
+
+  async function salir() {
+    if (escrito === undefined || (await alSalir(escrito)) === false) return;
+    ponerEscrito((ahora) => (ahora === escrito ? undefined : ahora));
+  }
+
+  return (
+    <Entrada
+      {...resto}
+      value={escrito ?? value}
+      onChange={(evento) => ponerEscrito(evento.target.value)}
+      onBlur={salir}
+      onKeyDown={(evento) => evento.key === 'Enter' && evento.currentTarget.blur()}
+    />
+  );
+}
