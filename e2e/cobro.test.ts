@@ -193,3 +193,56 @@ test('the drawer opens by hand with who, what for and how much', async () => {
     salidas: [{ proveedor_nombre: 'Frutas Paco', importe: 1250, usuario_nombre: 'Ana' }],
   });
 });
+
+test('a slow double tap removes one line, books no card payment and leaves the change on screen', async () => {
+  await pagina.clock.install();
+  /** Two taps on one spot, half a second apart by the page's own clock; the second when `visto` is there. */
+  const dosToques = async (donde: Locator, visto: Locator, { alPie = false } = {}) => {
+    await donde.tap({ trial: true });
+    const { x = 0, y = 0, width = 0, height = 0 } = (await donde.boundingBox()) ?? {};
+    const tocar = () => pagina.touchscreen.tap(x + width / 2, y + (alPie ? height - 30 : height / 2));
+    await pagina.clock.pauseAt((await pagina.evaluate(() => Date.now())) + 60_000);
+    await tocar();
+    await visto.waitFor();
+    await pagina.clock.runFor(500);
+    await tocar();
+    await pagina.clock.resume();
+  };
+  await boton('Familia Bebidas').tap();
+  for (const nombre of ['Agua', 'Cola'])
+    await pagina.getByTitle('Añadir al pedido').filter({ hasText: nombre }).tap();
+  await dosToques(boton('Eliminar línea').first(), pagina.getByText(/^Total\s*2,50/));
+  await boton('Abrir caja / Cobrar').tap();
+
+  await dosToques(boton('Tarjeta'), pagina.getByText('Importe a cobrar con tarjeta'), { alPie: true });
+  await boton('Atrás').tap();
+  expect(await pedidos()).toEqual([]);
+
+  await boton('Efectivo').tap();
+  await pagina.getByLabel('Dinero entregado por el cliente').fill('10');
+  await dosToques(boton('Cobrar'), pagina.getByText('¡Pago recibido!'));
+  expect(await leido()).toContain('Cambio a devolver: 7,50 €');
+});
+
+test('«Aceptar» on the keypad adds a typed extra; one left half typed does not reach the next customer', async () => {
+  const concepto = pagina.getByLabel('Concepto del coste extra');
+  const aceptar = boton('Intro');
+  await boton('Familia Bebidas').tap();
+  await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).tap();
+  await concepto.fill('Vela');
+  await pagina.getByLabel('Importe del coste extra en euros').tap();
+  await boton('3').tap();
+  await aceptar.tap();
+  await pagina.getByText('Extra: Vela').waitFor();
+
+  await concepto.tap();
+  await concepto.fill('Tarta');
+  await aceptar.tap();
+  const fallo = pagina.getByText('Escribe el concepto y un importe mayor que cero');
+  await fallo.waitFor();
+  await concepto.tap();
+  await boton('Aceptar pedido').tap(); // the keyboard is open, and clear of it
+  await pagina.getByRole('button', { name: /^Pedido enviado a cocina/ }).waitFor();
+  expect([await concepto.inputValue(), await fallo.count()]).toEqual(['', 0]);
+  expect(await pedidos()).toMatchObject([{ total: 550 }]);
+});

@@ -10,6 +10,7 @@ beforeAll(async () => {
   amueblarCarta(local.db);
   const eva = await activarUsuarios(local, 'Eva');
   await contratar(local, eva, 'Ana', 'caja');
+  await contratar(local, eva, 'Chema', 'cocina');
   await eva.lograr('POST', '/api/supervisores/supervisor', { pin: '1111' });
   await eva.lograr(
     'PUT',
@@ -40,14 +41,34 @@ test('a cashier logs in, treats a customer with the PIN for it, and leaves the t
   await teclear('1234');
   await tocar('Aceptar');
   await dialogo.getByText('PIN incorrecto').waitFor();
+
+  // The answer is slow: the dialog waits for it, and the order cannot leave at its full price.
+  const lenta = Promise.withResolvers<void>();
+  await pagina.route('**/comprobar-pin-*', async (ruta) => {
+    await lenta.promise;
+    await ruta.continue();
+  });
   await pagina.keyboard.type('2222');
   await pagina.keyboard.press('Enter');
+  await dialogo.getByText('Comprobando…').waitFor();
+  await pagina.keyboard.press('Escape');
+  const enviar = pagina.getByRole('button', { name: 'Aceptar pedido' });
+  expect([await dialogo.isVisible(), await enviar.isEnabled()]).toEqual([true, false]);
+  lenta.resolve();
   await dialogo.waitFor({ state: 'detached' });
   await pagina.getByTitle('Quitar: vuelve a cobrarse').waitFor();
 
+  await tocar('Abrir caja / Cobrar');
+  await pagina.getByRole('button', { name: 'Abrir cajón Solo encargado o dueño', disabled: true }).waitFor();
+
   await pagina.reload();
   await pagina.getByTitle('Cambiar de usuario').click();
-  await pagina.getByText('¿Quién eres?').waitFor();
+  await tocar(/^Chema/);
+  await teclear(PIN);
+  await pagina.getByTitle('Cambiar de usuario').click();
+  await tocar(/^Eva/);
+  await teclear(PIN);
+  await pagina.getByText('INVITACIÓN').waitFor();
 });
 
 test('the on-screen keyboard writes in the field that was tapped, and leaves the focus there', async () => {

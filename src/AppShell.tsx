@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useEffect, useState } from 'react';
+import { Suspense, useState } from 'react';
 import type { IdPantalla } from '../comun/tipos/sesion.ts';
 import estilos from './AppShell.module.css';
 import { AvisosEnVivo } from './components/marco/AvisosEnVivo.tsx';
@@ -11,53 +11,43 @@ import { usarSesion } from './utils/sesion/almacenSesion.ts';
 
 /** One screen at a time beside the sidebar, and what must go on whatever screen is shown. */
 export function AppShell() {
-  const [activeScreen, setActiveScreen] = useState<IdPantalla | undefined>('nuevo-pedido');
+  const [elegida, elegir] = useState<IdPantalla>('nuevo-pedido');
+  const activeScreen = usarPantallaPermitida(elegida);
   const [mesaInicial, ponerMesaInicial] = useState('');
   const Pantalla = activeScreen && PANTALLAS[activeScreen];
 
   function irA(id: IdPantalla, mesa = '') {
     ponerMesaInicial(mesa);
-    setActiveScreen(id);
+    elegir(id);
   }
 
   return (
     <>
       <ImpresionDeEquipo />
       <PuertaSesion>
-        <GuardaPantallas activeScreen={activeScreen} setActiveScreen={setActiveScreen}>
-          <div className={estilos.marco}>
-            <AvisosEnVivo />
-            <BarraLateral montadas={PANTALLAS} activeScreen={activeScreen} onNavigate={irA} />
-            <main className={estilos.pantalla}>
-              {Pantalla && (
-                <RedDeFallos key={activeScreen}>
-                  <Suspense>
-                    <Pantalla
-                      mesaInicial={mesaInicial}
-                      onIrANuevoPedido={(mesa) => irA('nuevo-pedido', String(mesa))}
-                    />
-                  </Suspense>
-                </RedDeFallos>
-              )}
-            </main>
-          </div>
-        </GuardaPantallas>
+        <div className={estilos.marco}>
+          <AvisosEnVivo />
+          <BarraLateral montadas={PANTALLAS} activeScreen={activeScreen} onNavigate={irA} />
+          <main className={estilos.pantalla}>
+            {Pantalla && (
+              <RedDeFallos key={activeScreen}>
+                <Suspense>
+                  <Pantalla
+                    mesaInicial={mesaInicial}
+                    onIrANuevoPedido={(mesa) => irA('nuevo-pedido', String(mesa))}
+                  />
+                </Suspense>
+              </RedDeFallos>
+            )}
+          </main>
+        </div>
       </PuertaSesion>
     </>
   );
 }
 
-interface PropsDeGuarda {
-  activeScreen: IdPantalla | undefined;
-  setActiveScreen(id: IdPantalla | undefined): void;
-  children: ReactNode;
-}
-
-/** Moves a user whose role may not see the screen on display to the first one that it may. */
-function GuardaPantallas({ activeScreen, setActiveScreen, children }: PropsDeGuarda) {
+/** The screen last chosen, or the first one of a role that may not see it. The choice is left for the next user. */
+function usarPantallaPermitida(elegida: IdPantalla): IdPantalla | undefined {
   const { pantallas } = usarSesion().sesion;
-  useEffect(() => {
-    if (pantallas && !pantallas.some((id) => id === activeScreen)) setActiveScreen(pantallas[0]);
-  }, [pantallas, activeScreen, setActiveScreen]);
-  return children;
+  return !pantallas || pantallas.includes(elegida) ? elegida : pantallas[0];
 }

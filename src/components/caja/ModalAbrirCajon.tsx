@@ -118,16 +118,25 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
       alCerrar={onCerrar}
       alAceptar={abrir}
       pie={
-        <Boton
-          tecla
-          tono="lleno"
-          className={alFinal}
-          ocupado="Abriendo…"
-          disabled={!listo && !ocupado}
-          onClick={abrir}
-        >
-          Abrir cajón
-        </Boton>
+        <>
+          {pasaDelLimite && (
+            <Banda tipo="ojo" className={estilos.ley}>
+              Con una empresa o profesional no se puede pagar en efectivo 1.000 € o más (Ley 7/2012): paga por
+              el banco.
+            </Banda>
+          )}
+          <Boton
+            tecla
+            tono="lleno"
+            className={alFinal}
+            ocupado="Abriendo…"
+            trabajando={ocupado}
+            disabled={!listo}
+            onClick={abrir}
+          >
+            Abrir cajón
+          </Boton>
+        </>
       }
     >
       <div className={estilos.formulario}>
@@ -152,39 +161,31 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
           ))}
         </div>
         {conDinero && (
-          <>
-            <div className={estilos.dinero}>
-              <div className={estilos.bloque}>
-                <span className={estilos.rotulo}>
-                  {tipo === 'entrada'
-                    ? '¿De quién o de qué es el dinero? (obligatorio)'
-                    : '¿A quién se paga o para qué es? (obligatorio)'}
-                </span>
-                <SelectorDestinoMovimiento
-                  key={tipo}
-                  {...{ tipo, proveedores, repartidores, motivos, listos }}
-                  valor={destino}
-                  onChange={ponerDestino}
-                  onMotivoBorrado={recargar}
-                  onError={ponerError}
-                />
-              </div>
-              <Campo rotulo="Importe (€)">
-                <Entrada
-                  inputMode="decimal"
-                  placeholder="0,00"
-                  value={importeTexto}
-                  onChange={(evento) => ponerImporte(evento.target.value)}
-                />
-              </Campo>
+          <div className={estilos.dinero}>
+            <div className={estilos.bloque}>
+              <span className={estilos.rotulo}>
+                {tipo === 'entrada'
+                  ? '¿De quién o de qué es el dinero? (obligatorio)'
+                  : '¿A quién se paga o para qué es? (obligatorio)'}
+              </span>
+              <SelectorDestinoMovimiento
+                key={tipo}
+                {...{ tipo, proveedores, repartidores, motivos, listos }}
+                valor={destino}
+                onChange={ponerDestino}
+                onMotivoBorrado={recargar}
+                onError={ponerError}
+              />
             </div>
-            {pasaDelLimite && (
-              <Banda tipo="ojo">
-                Con una empresa o profesional no se puede pagar en efectivo 1.000 € o más (Ley 7/2012): paga
-                por el banco.
-              </Banda>
-            )}
-          </>
+            <Campo rotulo="Importe (€)">
+              <Entrada
+                inputMode="decimal"
+                placeholder="0,00"
+                value={importeTexto}
+                onChange={(evento) => ponerImporte(evento.target.value)}
+              />
+            </Campo>
+          </div>
         )}
         {!esRepartidor && (
           <CampoQuien

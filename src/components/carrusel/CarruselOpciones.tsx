@@ -102,15 +102,15 @@ export function CarruselOpciones(props: PropsDeCarrusel) {
       alAceptar={seguir}
       pie={
         <>
-          <span className={clases(alFinal, estilos.total)}>
-            <span className={estilos.cuenta}>Total</span>
-            <b>{formatoEuros(inicial?.invitacion ? 0 : carrusel.precio)}</b>
-          </span>
           {actual > 0 && (
             <Boton tecla icono={ArrowLeft} onClick={() => ir(deResumen ? ultimo : actual - 1)}>
               {deResumen ? 'Volver al resumen' : 'Atrás'}
             </Boton>
           )}
+          <span className={clases(alFinal, estilos.total)}>
+            <span className={estilos.cuenta}>Total</span>
+            <b>{formatoEuros(inicial?.invitacion ? 0 : carrusel.precio)}</b>
+          </span>
           {sinCambios && (
             <Boton
               tecla

@@ -27,15 +27,17 @@ export const PasoIngredientes = (props: PropsDePaso) => (
 function SinExtra({ ingrediente, elecciones, cambiar }: PropsDePaso & { ingrediente: string }) {
   const quitado = elecciones.marcadas.has(textoSinIngrediente(ingrediente));
   return (
-    <li className={estilos.ingrediente}>
-      <Boton
-        className={clases(estilos.sin, estilos.entero)}
-        icono={quitado ? X : undefined}
-        pulsado={quitado}
+    <li className={clases(quitado && estilos.quitado)}>
+      <button
+        type="button"
+        className={clases(estilos.opcion, estilos.entero)}
+        aria-pressed={quitado}
         onClick={() => cambiar(quitarIngrediente(elecciones, ingrediente))}
       >
-        {ingrediente}
-      </Boton>
+        <span className={clases(estilos.marca, estilos.varias)}>{quitado && <X aria-hidden />}</span>
+        <b>{ingrediente}</b>
+        <small aria-hidden>{quitado ? 'Quitado' : 'Quitar'}</small>
+      </button>
     </li>
   );
 }

@@ -25,13 +25,16 @@ interface PropsDeTesela {
   onClick(): void;
 }
 
+/** Such a name does not fit beside the photo: it takes the width of the tile. */
+const esLargo = (nombre: string): boolean => nombre.length > 26 || /\S{12}/.test(nombre);
+
 function Tesela(props: PropsDeTesela) {
   // A name typed with no-break spaces would not wrap.
   const nombre = props.nombre.replace(/[\u00a0\u2007\u202f]/g, ' ');
   return (
     <button
       type="button"
-      className={estilos.producto}
+      className={clases(estilos.producto, (!props.foto || esLargo(nombre)) && estilos.nombreAncho)}
       title={props.ayuda}
       aria-label={props.etiqueta}
       disabled={props.disabled}
@@ -43,7 +46,7 @@ function Tesela(props: PropsDeTesela) {
         {props.foto ? (
           <img className={estilos.foto} src={urlApi() + props.foto} alt={nombre} draggable={false} />
         ) : (
-          <span className={estilos.sinFoto}>Sin foto</span>
+          !esLargo(nombre) && <span className={estilos.sinFoto}>Sin foto</span>
         )}
         <span className={clases(estilos.existencias, props.tono && estilos[props.tono])}>
           {props.existencias}

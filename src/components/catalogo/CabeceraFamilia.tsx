@@ -10,16 +10,16 @@ interface PropsDeCabecera {
   familias: readonly FamiliaDeRejilla[];
   /** Id of the open family. */
   abierta: number;
+  /** The caller shows `TituloFamilia` elsewhere, and the chips get its room. */
+  sinTitulo?: boolean;
   onVolver(): void;
   onCambiar(id: number): void;
 }
 
 /** The open family, the way back, and the other families one touch away. */
-export function CabeceraFamilia({ familias, abierta, onVolver, onCambiar }: PropsDeCabecera) {
+export function CabeceraFamilia({ familias, abierta, sinTitulo, onVolver, onCambiar }: PropsDeCabecera) {
   const iconos = usarIconosFamilias(familias);
   const chips = useRef<HTMLDivElement>(null);
-  const cual = familias.findIndex(({ id }) => id === abierta);
-  const familia = familias[cual];
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the selected chip is another one.
   useEffect(() => {
@@ -30,15 +30,10 @@ export function CabeceraFamilia({ familias, abierta, onVolver, onCambiar }: Prop
 
   return (
     <div className={estilos.cabeza}>
-      <Boton icono={ArrowLeft} onClick={onVolver}>
+      <Boton icono={ArrowLeft} className={estilos.volver} onClick={onVolver}>
         Familias
       </Boton>
-      {familia && (
-        <h2 className={estilos.titulo}>
-          <IconoFamilia nombre={familia.nombre} icono={iconos[cual]} tamano={34} />
-          {familia.nombre}
-        </h2>
-      )}
+      {!sinTitulo && <TituloFamilia familias={familias} abierta={abierta} />}
       <div ref={chips} className={estilos.chips} role="tablist" aria-label="Familias">
         {familias.map(({ id, nombre }, i) => (
           <Boton
@@ -54,5 +49,26 @@ export function CabeceraFamilia({ familias, abierta, onVolver, onCambiar }: Prop
         ))}
       </div>
     </div>
+  );
+}
+
+/** The drawing and the name of the open family; nothing without one. */
+export function TituloFamilia({
+  familias,
+  abierta,
+}: {
+  familias: readonly FamiliaDeRejilla[];
+  abierta: number | null;
+}) {
+  const iconos = usarIconosFamilias(familias);
+  const cual = familias.findIndex(({ id }) => id === abierta);
+  const familia = familias[cual];
+  return (
+    familia && (
+      <h2 className={estilos.titulo}>
+        <IconoFamilia nombre={familia.nombre} icono={iconos[cual]} tamano={34} />
+        {familia.nombre}
+      </h2>
+    )
   );
 }

@@ -16,11 +16,10 @@ interface PropsDeElegir {
 export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancelar }: PropsDeElegir) {
   const numeros = listaAvisadores(avisadores, pedidoId).map(({ numero, ocupado }) => ({
     value: String(numero),
-    label: ocupado
-      ? `${numero} · pedido #${numeroDePedido(ocupado)} · ${formatoEuros(ocupado.total)}`
-      : String(numero),
+    label: String(numero),
+    detalle: ocupado && `pedido #${numeroDePedido(ocupado)}\n${formatoEuros(ocupado.total)}`,
     disabled: ocupado !== undefined,
-    clase: ocupado && estilos.ocupado,
+    clase: estilos.numero,
   }));
   return (
     <Modal
@@ -33,6 +32,7 @@ export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancel
       <SelectorTactil
         rejilla
         autoAbrir
+        claseLista={estilos.lista}
         ariaLabel="Avisador del pedido"
         textoVacio="Elige el avisador"
         value={null}

@@ -12,10 +12,10 @@ import { LARGO_PIN, TecladoPin } from './TecladoPin.tsx';
 
 /** The dialog of the prompt that a call is waiting for, if any. */
 export function SolicitudPendiente() {
-  const { solicitud } = usarSesion();
+  const { solicitud, contestada } = usarSesion();
   switch (solicitud?.tipo) {
     case 'pin':
-      return <PedirPin key={solicitud.id} {...solicitud.datos} />;
+      return <PedirPin key={solicitud.id} {...solicitud.datos} ocupado={contestada} />;
     case 'elevacion':
       return <ConfirmarPasswordDueno key={solicitud.id} />;
     case 'motivo':
@@ -25,7 +25,7 @@ export function SolicitudPendiente() {
   }
 }
 
-function PedirPin({ tipo, mensaje }: { tipo: string; mensaje: string | null }) {
+function PedirPin({ tipo, mensaje, ocupado }: { tipo: string; mensaje: string | null; ocupado: boolean }) {
   const [digitos, ponerDigitos] = useState('');
   const { titulo, ayuda } = textosPin(tipo);
   const completo = digitos.length === LARGO_PIN;
@@ -35,10 +35,19 @@ function PedirPin({ tipo, mensaje }: { tipo: string; mensaje: string | null }) {
     <Modal
       titulo={titulo}
       conCancelar
+      ocupado={ocupado}
       alCerrar={cancelarSolicitud}
       alAceptar={completo ? aceptar : undefined}
       pie={
-        <Boton tecla tono="lleno" className={alFinal} disabled={!completo} onClick={aceptar}>
+        <Boton
+          tecla
+          tono="lleno"
+          className={alFinal}
+          disabled={!completo}
+          trabajando={ocupado}
+          ocupado="Comprobando…"
+          onClick={aceptar}
+        >
           Aceptar
         </Boton>
       }
@@ -48,6 +57,7 @@ function PedirPin({ tipo, mensaje }: { tipo: string; mensaje: string | null }) {
         alCambiar={ponerDigitos}
         estado={mensaje ?? ayuda}
         mal={mensaje !== null}
+        bloqueado={ocupado}
       />
     </Modal>
   );

@@ -58,6 +58,7 @@ export function TecladoPin({ digitos, alCambiar, estado, mal, bloqueado, alVolve
           type="button"
           className={clases(estilos.tecla, estilos.mando)}
           aria-label="Borrar"
+          disabled={bloqueado}
           onClick={() => alCambiar(digitos.slice(0, -1))}
         >
           <Delete aria-hidden />

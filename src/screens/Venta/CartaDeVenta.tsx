@@ -36,6 +36,7 @@ export const CartaDeVenta = memo((props: PropsDeCarta) => {
       <CabeceraFamilia
         familias={familias}
         abierta={abierta}
+        sinTitulo
         onVolver={() => props.onAbrirFamilia(null)}
         onCambiar={props.onFamilia}
       />

@@ -6,13 +6,13 @@ import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
 import { Buscador } from '../../components/Buscador.tsx';
 import { ModalCobro } from '../../components/caja/ModalCobro.tsx';
+import { TituloFamilia } from '../../components/catalogo/CabeceraFamilia.tsx';
 import { ElegirAvisador } from '../../components/pedido/ElegirAvisador.tsx';
 import { usarOpcionApp } from '../../utils/ajustes/opcionesApp.ts';
 import { sePuedeVender } from '../../utils/catalogo/carpetasProductos.ts';
 import { avisosAlergiaCliente } from '../../utils/catalogo/ingredientes.ts';
 import { tieneOpciones } from '../../utils/catalogo/pasosCarrusel.ts';
 import { clases } from '../../utils/clases.ts';
-import { mensajeDeError } from '../../utils/errores.ts';
 import { almacenPedido, ponerCampo, usarPedidoEnCurso } from '../../utils/pedido/almacenPedido.ts';
 import { conciliarConCarta } from '../../utils/pedido/conciliarConCarta.ts';
 import {
@@ -34,7 +34,6 @@ import { cuentaDeDestino } from './cuerpoDePedido.ts';
 import { type Dialogo, DialogoDeVenta } from './DialogoDeVenta.tsx';
 import estilos from './NuevoPedidoScreen.module.css';
 import { PanelPedido } from './PanelPedido.tsx';
-import { pedirPinInvitacion } from './pinesDeInvitacion.ts';
 import { usarCamarero } from './usarCamarero.ts';
 import { usarCarta } from './usarCarta.ts';
 import { usarEnvio } from './usarEnvio.ts';
@@ -49,6 +48,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
   const [mal, ponerMal] = useState('');
   const [bien, ponerBien] = useState('');
   const [dialogo, preguntar] = useState<Dialogo | null>(null);
+  const [turno, ponerTurno] = useState(0);
   const deCamarero = usarCamarero();
   const { camareros, camarero } = deCamarero;
   const carta = usarCarta(ponerMal);
@@ -75,12 +75,17 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
     }
   }, [pedido, cuentas.datos]);
 
-  function alTerminar(sigue: boolean) {
+  /** What belonged to the order goes with it; the wall stays as it is when the next one has already begun. */
+  function despejar(sigue: boolean) {
     ponerMesaPendiente('');
-    if (!sigue) {
-      abrirFamilia(null);
-      buscar('');
-    }
+    ponerTurno((antes) => antes + 1);
+    if (sigue) return;
+    abrirFamilia(null);
+    buscar('');
+  }
+
+  function alTerminar(sigue: boolean) {
+    despejar(sigue);
     void carta.recargar();
     void cuentas.recargar();
   }
@@ -89,6 +94,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
     camareroId: deCamarero.camareroId,
     mostrarAvisador,
     avisadores,
+    alLeerAvisadores: (leidos) => deAvisadores.poner(() => leidos),
     total: totales.total,
     mensajes: {
       bien: ponerBien,
@@ -125,14 +131,8 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
     else abrirFamilia(id);
   }
 
-  async function invitar(lineaId: string, tipo: TipoInvitacion | undefined) {
-    try {
-      if (tipo) await pedirPinInvitacion(tipo);
-      poner(invitarLinea(lineaId, tipo));
-    } catch (error) {
-      ponerMal(mensajeDeError(error));
-    }
-  }
+  const invitar = (lineaId: string, tipo: TipoInvitacion | undefined) =>
+    tipo ? envio.invitar(lineaId, tipo) : poner(invitarLinea(lineaId, undefined));
 
   async function cancelar() {
     const seguro = await preguntarAntes({
@@ -142,9 +142,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
       volver: 'Volver',
     });
     if (!seguro) return;
-    ponerMesaPendiente('');
-    abrirFamilia(null);
-    buscar('');
+    despejar(false);
     await envio.descartar();
   }
 
@@ -183,20 +181,6 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
           </Banda>
         )}
         <div className={estilos.barra}>
-          {(mal || bien) && (
-            <div className={estilos.mensajes}>
-              {mal && (
-                <Banda tipo="mal" alCerrar={() => ponerMal('')}>
-                  {mal}
-                </Banda>
-              )}
-              {bien && (
-                <Banda tipo="bien" alCerrar={() => ponerBien('')}>
-                  {bien}
-                </Banda>
-              )}
-            </div>
-          )}
           {camareros.length > 0 && (
             <Boton
               icono={UserRound}
@@ -209,6 +193,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
             </Boton>
           )}
           <Buscador value={busqueda} alCambiar={buscar} placeholder="Buscar productos…" />
+          {!busqueda.trim() && <TituloFamilia familias={carta.familias} abierta={familiaAbierta} />}
         </div>
         <CartaDeVenta
           familias={carta.familias}
@@ -221,6 +206,18 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
           onAbrirFamilia={abrirFamilia}
           {...deCarta}
         />
+        <div className={estilos.mensajes}>
+          {(mal || bien) && (
+            <Banda
+              key={mal || bien}
+              tipo={mal ? 'mal' : 'bien'}
+              className={estilos.mensaje}
+              alCerrar={() => (mal ? ponerMal('') : ponerBien(''))}
+            >
+              {mal || bien}
+            </Banda>
+          )}
+        </div>
       </div>
 
       <PanelPedido
@@ -234,7 +231,8 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
         )}
         cuentasAbiertas={cuentas.datos ?? []}
         totales={totales}
-        submitting={enviando}
+        tarea={enviando ? envio.tarea : null}
+        turno={turno}
         onDestinoChange={ponerCampo('destino')}
         onCumpleanosNombreChange={ponerCampo('cumpleanosNombre')}
         onMesaNumeroChange={ponerCampo('mesaNumero')}
@@ -261,7 +259,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
       )}
       {envio.pregunta && (
         <ElegirAvisador
-          avisadores={envio.pregunta.avisadores}
+          avisadores={avisadores}
           onElegir={envio.responder}
           onCancelar={envio.cerrarPregunta}
         />

@@ -22,6 +22,7 @@ import type { Totales } from '../../utils/pedido/totalesPedido.ts';
 import { cuentaDeDestino, esCumpleanos, esParaRecoger, esPedidoNormal } from './cuerpoDePedido.ts';
 import { FormularioExtra } from './FormularioExtra.tsx';
 import estilos from './PanelPedido.module.css';
+import type { Tarea } from './usarEnvio.ts';
 
 interface PropsDePanel {
   pedido: PedidoEnCurso;
@@ -32,7 +33,10 @@ interface PropsDePanel {
   avisosAlergia: readonly AvisoAlergenos[];
   cuentasAbiertas: readonly CuentaAbierta[];
   totales: Totales;
-  submitting: boolean;
+  /** What the order is busy with now. */
+  tarea: Tarea | null;
+  /** Another number for each order: what was typed for one does not reach the next. */
+  turno: number;
   /** They keep their identity: a line is drawn again only when it changes. */
   deLinea: AccionesDeLinea;
   onDestinoChange(destino: string): void;
@@ -52,7 +56,7 @@ interface PropsDePanel {
 export function PanelPedido(props: PropsDePanel) {
   const { pedido } = props;
   return (
-    <aside className={estilos.papel} aria-label={tituloDe(pedido)}>
+    <aside className={estilos.papel} aria-label={tituloDe(pedido)} data-sin-tapar>
       <Cabeza {...props} />
       <Lineas {...props} />
       <Visor {...props} />
@@ -82,7 +86,7 @@ function Cabeza(props: PropsDePanel) {
   );
   return (
     <div className={estilos.cabeza}>
-      <div className={estilos.dos}>
+      <div className={pedido.destino === 'normal' ? estilos.dos : estilos.apilados}>
         <h2>{tituloDe(pedido)}</h2>
         <SelectorTactil
           ariaLabel="Destino del pedido"
@@ -202,13 +206,14 @@ function Lineas(props: PropsDePanel) {
             <Boton
               tono="llano"
               icono={X}
+              delicado
               aria-label={`Quitar el coste extra ${concepto}`}
               onClick={() => props.onRemoveExtra(id)}
             />
           </li>
         ))}
       </ul>
-      <FormularioExtra onAddExtra={props.onAddExtra} />
+      <FormularioExtra key={props.turno} onAddExtra={props.onAddExtra} />
     </div>
   );
 }
@@ -239,7 +244,8 @@ function usarLineaActiva(items: readonly LineaEnCurso[]) {
 }
 
 function Visor(props: PropsDePanel) {
-  const { pedido, totales, submitting } = props;
+  const { pedido, totales, tarea } = props;
+  const submitting = tarea !== null;
   const conLineas = pedidoTieneLineas(pedido);
   const cumpleanos = esCumpleanos(pedido);
   const conCuenta = cuentaDeDestino(pedido) !== null;
@@ -278,7 +284,13 @@ function Visor(props: PropsDePanel) {
         >
           Cancelar
         </Boton>
-        <Boton tecla disabled={submitting || !(conLineas || cumpleanos)} onClick={props.onGuardar}>
+        <Boton
+          tecla
+          ocupado="Enviando…"
+          trabajando={tarea === 'enviar'}
+          disabled={submitting || !(conLineas || cumpleanos)}
+          onClick={props.onGuardar}
+        >
           {cumpleanos ? 'Abrir cuenta' : conCuenta ? 'Añadir a la cuenta' : 'Aceptar pedido'}
         </Boton>
         {seCobra && (
@@ -286,6 +298,8 @@ function Visor(props: PropsDePanel) {
             tecla
             tono="lleno"
             className={estilos.cobrar}
+            ocupado="Abriendo…"
+            trabajando={tarea === 'cobrar'}
             disabled={submitting || !conLineas}
             onClick={props.onCobrar}
           >

@@ -1,11 +1,13 @@
 import { useState } from 'react';
-import type { NuevoPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { Avisadores } from '../../../comun/tipos/avisador.ts';
+import type { NuevoPedido, PedidoCompleto, TipoInvitacion } from '../../../comun/tipos/pedido.ts';
 import type { CobroPendiente } from '../../utils/caja/cobroPendiente.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
 import { almacenPedido, clavePedido } from '../../utils/pedido/almacenPedido.ts';
 import { type AvisadoresDelLocal, avisadorObligatorio } from '../../utils/pedido/avisadores.ts';
 import {
   type Enviado,
+  invitarLinea,
   type PedidoEnCurso,
   pedidoEnBlanco,
   pedidoNuevo,
@@ -23,7 +25,7 @@ import {
   sobrante,
 } from './cuerpoDePedido.ts';
 import { buscarAnterior, esperaElCobro, intentar, retirar } from './envioAnterior.ts';
-import { olvidarPines, pinesDelPedido } from './pinesDeInvitacion.ts';
+import { olvidarPines, pedirPinInvitacion, pinesDelPedido } from './pinesDeInvitacion.ts';
 
 const YA_IMPRESO =
   'Este pedido se ha impreso antes de cobrar porque Tavol lleva abierto desde antes de ese cambio: ciérralo del todo y ábrelo otra vez.';
@@ -39,10 +41,14 @@ function textoDeHecho(pedido: PedidoEnCurso): string {
 
 const numeroDe = ({ numero_dia, id }: PedidoCompleto): string => `#${numero_dia ?? id}`;
 
+/** What the order is kept busy with. */
+export type Tarea = 'enviar' | 'cobrar' | 'invitar' | 'descartar';
+
 interface PartesDeEnvio {
   camareroId: number | null;
   mostrarAvisador: boolean;
   avisadores: AvisadoresDelLocal;
+  alLeerAvisadores(avisadores: Avisadores): void;
   /** Cents of the order in progress, automatic charges included. */
   total: number;
   mensajes: { bien(texto: string): void; mal(texto: string): void; limpiar(): void };
@@ -54,9 +60,8 @@ interface PartesDeEnvio {
 /** Sends the order in progress, to the kitchen or first to be paid. */
 export function usarEnvio(partes: PartesDeEnvio) {
   const { mensajes } = partes;
-  const [pregunta, preguntar] = useState<{ cobrarAntes: boolean; avisadores: AvisadoresDelLocal } | null>(
-    null,
-  );
+  const [pregunta, preguntar] = useState<{ cobrarAntes: boolean } | null>(null);
+  const [tarea, ponerTarea] = useState<Tarea>('enviar');
   const [cobro, cobrar] = useState<(CobroPendiente & { pedido: PedidoEnCurso }) | null>(null);
 
   function terminar(enviado: Enviado): void {
@@ -66,10 +71,11 @@ export function usarEnvio(partes: PartesDeEnvio) {
   }
 
   /** One at a time; what fails leaves the order as it is. */
-  async function enExclusiva(trabajo: () => Promise<void>): Promise<void> {
+  async function enExclusiva(cual: Tarea, trabajo: () => Promise<void>): Promise<void> {
     mensajes.limpiar();
     preguntar(null);
     if (almacenPedido.enviando()) return;
+    ponerTarea(cual);
     almacenPedido.ponerEnviando(true);
     try {
       await trabajo();
@@ -83,7 +89,7 @@ export function usarEnvio(partes: PartesDeEnvio) {
 
   /** `elegido`: the answer to the pager question; null is «Sin avisador». */
   const enviar = (cobrarAntes: boolean, elegido?: number | null): Promise<void> =>
-    enExclusiva(async () => {
+    enExclusiva(cobrarAntes ? 'cobrar' : 'enviar', async () => {
       const anterior = await buscarAnterior();
       const pedido = almacenPedido.leer();
       if (!pedidoTieneLineas(pedido) && !esCumpleanos(pedido)) return;
@@ -149,9 +155,10 @@ export function usarEnvio(partes: PartesDeEnvio) {
   ): Promise<number | null | undefined> {
     if (!partes.mostrarAvisador || !esPedidoNormal(pedido)) return null;
     if (elegido !== undefined) return elegido;
-    const avisadores = await clienteApi.getAvisadores().catch(() => partes.avisadores);
-    if (!avisadorObligatorio(true, avisadores, pedido.avisador)) return pedido.avisador;
-    preguntar({ cobrarAntes, avisadores });
+    const leidos = await clienteApi.getAvisadores().catch(() => undefined);
+    if (leidos) partes.alLeerAvisadores(leidos);
+    if (!avisadorObligatorio(true, leidos ?? partes.avisadores, pedido.avisador)) return pedido.avisador;
+    preguntar({ cobrarAntes });
     return undefined;
   }
 
@@ -182,6 +189,13 @@ export function usarEnvio(partes: PartesDeEnvio) {
 
   return {
     enviar,
+    tarea,
+    /** Nothing is sent while the treat is being allowed: it would go at its full price. */
+    invitar: (lineaId: string, tipo: TipoInvitacion): Promise<void> =>
+      enExclusiva('invitar', async () => {
+        await pedirPinInvitacion(tipo);
+        almacenPedido.poner(invitarLinea(lineaId, tipo));
+      }),
     pregunta,
     /** Null: without a pager. */
     responder: (avisador: number | null) => enviar(pregunta?.cobrarAntes ?? false, avisador),
@@ -193,7 +207,7 @@ export function usarEnvio(partes: PartesDeEnvio) {
     },
     /** Gives the order up, and with it the one that was made of it to be paid. */
     descartar: (): Promise<void> =>
-      enExclusiva(async () => {
+      enExclusiva('descartar', async () => {
         olvidarPines();
         almacenPedido.poner(({ intento, envio }) => ({
           ...pedidoNuevo(),

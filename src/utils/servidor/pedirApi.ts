@@ -143,7 +143,7 @@ export function crearPeticiones(entorno: Entorno) {
   /** Asks the user for what the server demanded; false when the failure is no demand. */
   async function atender(
     error: ErrorApi,
-    peticion: { accion: string; extra: Cabeceras; pines: Pines },
+    peticion: { accion: string; extra: Cabeceras; pines: Pines; fin: Promise<void> },
   ): Promise<boolean> {
     const { sesion } = entorno;
     switch (error.codigo) {
@@ -155,6 +155,7 @@ export function crearPeticiones(entorno: Entorno) {
         const pin = await sesion.pedirPinUsuario(
           tipo,
           error.codigo === 'PIN_INCORRECTO' ? error.message : null,
+          peticion.fin,
         );
         peticion.pines[tipo] = pin;
         peticion.extra[cabeceraPin(tipo)] = pin;
@@ -172,11 +173,17 @@ export function crearPeticiones(entorno: Entorno) {
   }
 
   /** Sends the request, answering the server's demands until it is served or refused. */
-  async function pedirApi<T>(ruta: string, opciones: OpcionesPeticion = {}): Promise<T> {
+  function pedirApi<T>(ruta: string, opciones: OpcionesPeticion = {}): Promise<T> {
+    const fin = Promise.withResolvers<void>();
+    return insistir<T>(ruta, opciones, fin.promise).finally(fin.resolve);
+  }
+
+  async function insistir<T>(ruta: string, opciones: OpcionesPeticion, fin: Promise<void>): Promise<T> {
     const peticion = {
       accion: `${opciones.method ?? 'GET'} ${ruta}`,
       extra: cache.cabecerasPin(),
       pines: {} as Pines,
+      fin,
     };
     const conCola = entorno.esModoTerminal() && esUnGuardado(ruta, opciones.method);
     // One key for every attempt: whatever gets through, it is done once.

@@ -14,7 +14,7 @@ export interface Sesion {
 }
 
 export type DatosDeSolicitud =
-  | { tipo: 'pin'; datos: { tipo: string; mensaje: string | null } }
+  | { tipo: 'pin'; datos: { tipo: string; mensaje: string | null }; llamada?: Promise<void> }
   | { tipo: 'elevacion'; datos: null }
   | { tipo: 'motivo'; datos: string };
 
@@ -30,6 +30,8 @@ const SIN_SESION: Sesion = { token: '', usuario: null, pantallas: null };
 export function crearAlmacenSesion(guardada: { leer(): Sesion | null; guardar(sesion: Sesion): void }) {
   const sesion = crearAlmacen<Sesion>(guardada.leer() ?? SIN_SESION);
   const pendientes = crearAlmacen<readonly Solicitud[]>([]);
+  /** PINs that have been typed, until the call that they were typed for is over. */
+  const comprobando = crearAlmacen<readonly Solicitud[]>([]);
   let ultimoId = 0;
   let elevacion: Promise<unknown> | null = null;
 
@@ -52,16 +54,27 @@ export function crearAlmacenSesion(guardada: { leer(): Sesion | null; guardar(se
     return primera;
   }
 
+  function responderSolicitud(valor: unknown): void {
+    const [primera] = pendientes.leer();
+    if (primera?.tipo === 'pin' && primera.llamada) {
+      comprobando.poner((antes) => [...antes, primera]);
+      void primera.llamada.then(() => comprobando.poner((antes) => antes.filter((otra) => otra !== primera)));
+    }
+    sacarPrimera()?.resolver(valor);
+  }
+
   return {
     sesion,
     pendientes,
+    comprobando,
     tokenUsuario: () => sesion.leer().token,
     guardarSesion({ token, usuario, pantallas }: SesionDeUsuario): void {
       ponerSesion({ token, usuario, pantallas: pantallas ?? null });
     },
     cerrarSesionLocal: () => ponerSesion(SIN_SESION),
-    pedirPinUsuario: (tipo: string, mensaje: string | null = null) =>
-      pedir({ tipo: 'pin', datos: { tipo, mensaje } }) as Promise<string>,
+    /** `llamada` resolves when the call that needs it is over: until then the prompt stays on show, busy. */
+    pedirPinUsuario: (tipo: string, mensaje: string | null = null, llamada?: Promise<void>) =>
+      pedir({ tipo: 'pin', datos: { tipo, mensaje }, llamada }) as Promise<string>,
     /** One password opens all the calls that wait for it. */
     pedirElevacion(): Promise<unknown> {
       elevacion ??= pedir({ tipo: 'elevacion', datos: null }).finally(() => {
@@ -70,7 +83,7 @@ export function crearAlmacenSesion(guardada: { leer(): Sesion | null; guardar(se
       return elevacion;
     },
     pedirMotivoUsuario: (accion: string) => pedir({ tipo: 'motivo', datos: accion }) as Promise<string>,
-    responderSolicitud: (valor: unknown) => sacarPrimera()?.resolver(valor),
+    responderSolicitud,
     cancelarSolicitud: () => sacarPrimera()?.rechazar(new ErrorApi('Cancelado', { cancelado: true })),
   };
 }
@@ -84,11 +97,12 @@ export const almacenSesion = crearAlmacenSesion({
 
 export const { responderSolicitud, cancelarSolicitud } = almacenSesion;
 
-/** The session, and the prompt to show now. */
-export function usarSesion(): { sesion: Sesion; solicitud: Solicitud | undefined } {
+/** The session, and the prompt to show now; `contestada` when it only waits for the server. */
+export function usarSesion(): { sesion: Sesion; solicitud: Solicitud | undefined; contestada: boolean } {
   const sesion = usarAlmacen(almacenSesion.sesion);
-  const solicitud = usarAlmacen(almacenSesion.pendientes, (pendientes) => pendientes[0]);
-  return { sesion, solicitud };
+  const pendiente = usarAlmacen(almacenSesion.pendientes, (pendientes) => pendientes[0]);
+  const enCamino = usarAlmacen(almacenSesion.comprobando, (pines) => pines.at(-1));
+  return { sesion, solicitud: pendiente ?? enCamino, contestada: !pendiente && Boolean(enCamino) };
 }
 
 /** An address that can carry no header (a frame, a new window, a download) with the user's session in it. */
