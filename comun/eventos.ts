@@ -2,6 +2,7 @@
 import type { AperturaCajon, CierreCaja, MovimientoCaja } from './tipos/caja.ts';
 import type { Camarero } from './tipos/camarero.ts';
 import type { AnadidoNoImpreso, Cocina } from './tipos/cocina.ts';
+import type { EstadoArranqueMaster, ResumenSincronizacion } from './tipos/enlace.ts';
 import type { FichajeCamarero } from './tipos/fichaje.ts';
 import type { ImpresionActualizada } from './tipos/impresion.ts';
 import type { EstadoOficina } from './tipos/oficina.ts';
@@ -15,6 +16,7 @@ import type {
 import type { FacturaDePedido, NotificacionPedido, PedidoCompleto } from './tipos/pedido.ts';
 import type { TrabajoImpresion } from './tipos/puente.ts';
 import type { Repartidor } from './tipos/reparto.ts';
+import type { EstadoTunel } from './tipos/tunel.ts';
 
 export interface Eventos {
   /** The general notice to read an area again. */
@@ -65,6 +67,10 @@ export interface Eventos {
   'equipos:cambio': { equipo: string } | undefined;
   'equipos:conexion': { equipo: string; conectado: boolean };
   'terminal:revocado': { motivo: string };
+
+  'tunel:estado': EstadoTunel;
+  'tunel:resumen': ResumenSincronizacion;
+  'arranque:master': EstadoArranqueMaster;
 
   'oficina:estado': EstadoOficina;
   'gestion:agotados': Partial<Record<'nuevos' | 'quitados', { nombre?: string }[]>>;

@@ -34,7 +34,7 @@ export function crearCierre({
     const tunel = parteDe(servidor()?.app, 'tunel');
     if (!tunel || cerrando) return;
     try {
-      await tunel.cierreOrdenado?.(leerMotivoCierre());
+      await tunel.cierreOrdenado(leerMotivoCierre());
     } catch {
       // The central server will notice by itself.
     }

@@ -87,7 +87,6 @@ export interface Partes {
   crearGestorPantallaCliente?(
     contexto: Contexto & { urlBase(): string; ventanaTpv(): Ventana | null },
   ): PantallaCliente;
-  instalarBloqueoVentana?(filtrar: Cascaron['filtrarPeticiones'], bloqueo: unknown, log: unknown): void;
 }
 
 const sinTerminales = (): never => {

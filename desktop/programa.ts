@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setImmediate as otroTurno } from 'node:timers/promises';
 import type { ServidorEnMarcha } from '../server/index.ts';
 import { parteDe } from '../server/partes.ts';
+import { instalarBloqueoVentana } from '../server/services/tunel/protocolo/bloqueoUrls.ts';
 import { interfacesIPv4 } from '../server/utils/network.ts';
 import { type Ajustes, abrirAjustes } from './ajustes.ts';
 import type { Cascaron, Ventana } from './cascaron/tipos.ts';
@@ -82,7 +83,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     relevo.iniciarTerminal();
     void actualizacion.iniciar();
     const tunel = parteDe(servidor?.app, 'tunel');
-    if (tunel) partes.instalarBloqueoVentana?.(cascaron.filtrarPeticiones, tunel.bloqueo, tunel.log);
+    if (tunel) instalarBloqueoVentana(cascaron.filtrarPeticiones, tunel.bloqueo, tunel.log);
 
     const apiBaseUrl = equipo.resolveApiBaseUrl();
     const abrir = () => createWindow(apiBaseUrl, equipo, ajustes);
@@ -106,6 +107,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
       port: puerto,
       dbPath: join(cascaron.carpetaDatos, 'pos.db'),
       cifrado: cascaron.cifrado,
+      versionDelCascaron: cascaron.version,
       pantallas: opciones.pantallas,
       alAbrirBase: relevo.alAbrirBase,
       alFallar: (error) => {

@@ -4,6 +4,7 @@ import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { limpiarIdempotencia } from './middleware/idempotencia.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
+import { montarTunel } from './montaje/tunel.ts';
 import { cajaRouter } from './routes/caja.ts';
 import { camarerosRouter } from './routes/camareros.ts';
 import { canalesRouter } from './routes/canales.ts';
@@ -95,4 +96,7 @@ export const iniciadores: readonly Iniciador[] = [
  * What needs the port to listen: first the central link, then what rides on it, last the announcement on the
  * local network. They stop in reverse order.
  */
-export const iniciadoresAlEscuchar: readonly Iniciador[] = [({ db }) => void limpiarIdempotencia(db)];
+export const iniciadoresAlEscuchar: readonly Iniciador[] = [
+  montarTunel,
+  ({ db }) => void limpiarIdempotencia(db),
+];

@@ -1,26 +1,24 @@
 // The stateful parts that areas share by name. A part is absent until `montaje/` has built it.
 import type { FilaUsuario } from './services/personal/usuariosService.ts';
-import type { ClienteTerminales } from './services/red/altaTerminales.ts';
-import type { EnlaceMaster } from './services/tunel/enlaceMaster.ts';
+import type { Tunel } from './services/tunel/iniciarTunel.ts';
+import type { ServiciosDelEnlace } from './services/tunel/serviciosDelEnlace.ts';
 
-export interface Partes {
+/** The link calls the parts of `ServiciosDelEnlace` by these same names. */
+export interface Partes extends ServiciosDelEnlace {
   cartaWeb: { marcarCartaCambiada(): void };
 
-  tunel: EnlaceMaster & {
-    cliente?: ClienteTerminales;
-    /** Caps itself at 3 s. */
-    cierreOrdenado?(motivo: string): Promise<unknown>;
-    bloqueo?: unknown;
-    log?: unknown;
-  };
+  tunel: Tunel;
 
   copiaNube: { alCerrarCaja(): unknown; alCambiarElLocal(): unknown };
 
-  cartaMaster: { marcarCambiada(): void };
+  cartaMaster: ServiciosDelEnlace['cartaMaster'] & { marcarCambiada(): void };
 
-  usuariosSync: { encolarPin(usuario: FilaUsuario, pin: string): void; encolarUsuario(id: number): void };
+  usuariosSync: ServiciosDelEnlace['usuariosSync'] & {
+    encolarPin(usuario: FilaUsuario, pin: string): void;
+    encolarUsuario(id: number): void;
+  };
 
-  anuncioPrincipal: { detener(): Promise<void> };
+  anuncioPrincipal: { revisar(): unknown; detener(): Promise<void> };
 }
 
 /** Whatever holds the shared objects: the HTTP application. */

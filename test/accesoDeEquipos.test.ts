@@ -4,8 +4,9 @@ import {
   generarTokenDispositivos,
   quitarTokenDispositivos,
 } from '../server/services/equipos/origenPeticion.ts';
+import { abrirCentral } from './central.ts';
 import { abrirEnCadaPrueba, ana, local } from './escena.ts';
-import { darDeAltaEnMaster, emparejar } from './terminales.ts';
+import { emparejar } from './terminales.ts';
 
 abrirEnCadaPrueba();
 
@@ -23,7 +24,7 @@ test('the network is trusted until a token or a terminal exists; then each devic
   expect((await local.persona('esta ventana').get(ruta)).status).toBe(404);
 
   quitarTokenDispositivos(local.db);
-  const barra = await emparejar(local, darDeAltaEnMaster(local), 'Barra');
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
   expect((await movil.get(ruta)).status).toBe(401);
   expect((await movil.get(ruta, { 'X-Terminal-Token': 'trm_inventado' })).cuerpo).toMatchObject({
     codigo: 'TERMINAL_NO_AUTORIZADO',

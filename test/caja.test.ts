@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { CierreCaja } from '../comun/tipos/caja.ts';
 import { setConfig } from '../server/services/config/configService.ts';
+import { abrirCentral } from './central.ts';
 import { abrirEnCadaPrueba, ana, carta, imprenta, local } from './escena.ts';
 import type { Persona } from './restaurante.ts';
-import { darDeAltaEnMaster, emparejar } from './terminales.ts';
+import { emparejar } from './terminales.ts';
 
 abrirEnCadaPrueba();
 beforeEach(() => setConfig(local.db, 'impresora_nombre', 'Tickets'));
@@ -15,7 +16,7 @@ const colas = async (quien: Persona, cuantas: number): Promise<number> =>
 const filas = (tabla: string): unknown => local.db.prepare(`SELECT count(*) AS n FROM ${tabla}`).get()?.n;
 
 test('every cent taken is in exactly one close-out, whoever took it and when', async () => {
-  const barra = await emparejar(local, darDeAltaEnMaster(local), 'Barra');
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
   await ana.cobrar(await colas(ana, 4));
   await barra.cobrar(await colas(barra, 1));
   const aMedias = await colas(ana, 8);

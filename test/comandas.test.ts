@@ -9,10 +9,11 @@ import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { createPedido } from '../server/services/pedidos/crearPedido.ts';
 import { actualizarEstado, marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
 import { opcion } from './carta.ts';
+import { abrirCentral } from './central.ts';
 import { type CartaDeCocinas, montarCocinas } from './cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from './escena.ts';
 import { leerPapel } from './papel.ts';
-import { darDeAltaEnMaster, emparejar } from './terminales.ts';
+import { emparejar } from './terminales.ts';
 
 let carta: CartaDeCocinas;
 let vistas: number;
@@ -180,7 +181,7 @@ test('what was saved when the PC stopped comes out afterwards, once', async () =
 
 test('a terminal that takes its time holds up neither the other kitchen nor prints twice', async () => {
   const { db, servidor } = local;
-  const barra = await emparejar(local, darDeAltaEnMaster(local), 'Barra');
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
   const terminal = await local.pantalla({}, barra.cabeceras);
   setConfig(db, 'cocina1_equipo', barra.equipo);
   const acuses: (() => void)[] = [];

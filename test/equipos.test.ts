@@ -1,13 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
+import { abrirCentral, type Central } from './central.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from './escena.ts';
-import { darDeAltaEnMaster, emparejar, type Master, type Terminal } from './terminales.ts';
+import { emparejar, type Terminal } from './terminales.ts';
 
-let master: Master;
+let master: Central;
 let barra: Terminal;
 
 abrirEnCadaPrueba();
 beforeEach(async () => {
-  master = darDeAltaEnMaster(local);
+  master = await abrirCentral(local);
   barra = await emparejar(local, master, 'Barra');
 });
 

@@ -19,6 +19,7 @@ import { segundoPlanoHecho } from '../server/utils/segundoPlano.ts';
 import { conCaja } from './caja.ts';
 import { conCobros } from './cobros.ts';
 import { conPedidos } from './pedidos.ts';
+import { enlaceDePrueba } from './tunelFingido.ts';
 
 // biome-ignore lint/suspicious/noExplicitAny: a test reads whatever the server answers
 type Cuerpo = any;
@@ -102,6 +103,7 @@ export async function abrirRestaurante(
     dbPath: join(carpeta, 'pos.db'),
     cifrado: cifradoDePrueba,
     ...opciones,
+    enlace: { ...enlaceDePrueba, ...opciones.enlace },
   });
   const http = servidor.io.httpServer;
   if (!http.listening) await once(http, 'listening');

@@ -5,16 +5,17 @@ import {
   usoEnviadoOk,
   usoParaHeartbeat,
 } from '../server/services/red/revocarTerminales.ts';
+import { abrirCentral, type Central, negar } from './central.ts';
 import { abrirEnCadaPrueba, ana, local } from './escena.ts';
 import type { Persona } from './restaurante.ts';
-import { darDeAltaEnMaster, emparejar, type Master } from './terminales.ts';
+import { emparejar } from './terminales.ts';
 
-let master: Master;
+let master: Central;
 let pc: Persona;
 
 abrirEnCadaPrueba();
-beforeEach(() => {
-  master = darDeAltaEnMaster(local);
+beforeEach(async () => {
+  master = await abrirCentral(local);
   pc = local.persona('un PC', { 'X-Forwarded-For': '192.168.1.50' });
 });
 
@@ -54,19 +55,15 @@ test.each([
   [{ codigo: ' - ', nombre: 'Barra' }, null, 400, 'CODIGO_INVALIDO'],
   [{ codigo: 'X', nombre: ' ' }, null, 400, 'NOMBRE_OBLIGATORIO'],
   [{ codigo: 'X', nombre: 'Barra' }, null, 400, 'CODIGO_INVALIDO'],
-  [{ codigo: 'X', nombre: 'Barra' }, { ok: false, status: 0 }, 503, 'SIN_MASTER'],
-  [{ codigo: 'X', nombre: 'Barra' }, { ok: false, status: 502 }, 503, 'SIN_MASTER'],
-  [{ codigo: 'X', nombre: 'Barra' }, { ok: false, status: 429 }, 429, 'RATE_LIMITED'],
-  [
-    { codigo: 'X', nombre: 'Barra' },
-    { ok: false, status: 403, error: { code: 'LLENO', message: 'No caben más' } },
-    400,
-    'LLENO',
-  ],
+  [{ codigo: 'X', nombre: 'Barra' }, 0, 503, 'SIN_MASTER'],
+  [{ codigo: 'X', nombre: 'Barra' }, 502, 503, 'SIN_MASTER'],
+  [{ codigo: 'X', nombre: 'Barra' }, 429, 429, 'RATE_LIMITED'],
+  [{ codigo: 'X', nombre: 'Barra' }, 403, 400, 'LLENO'],
 ])(
   'pairing with %j while the central server gives %j is refused',
   async (datos, respuesta, status, codigo) => {
-    master.respuesta = respuesta;
+    if (respuesta === 0) master.cerrar();
+    if (respuesta) master.atender('POST /api/slave/terminales', () => negar(respuesta, 'LLENO'));
     expect(await alta(datos)).toMatchObject({ status, cuerpo: { codigo } });
     expect(await terminales()).toEqual([]);
   },

@@ -11,9 +11,10 @@ import {
   imprimirTicketDeCobro,
 } from '../server/services/impresion/momentosImpresion.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
+import { abrirCentral } from './central.ts';
 import { abrirEnCadaPrueba, ana, carta, imprenta, local, reabrir } from './escena.ts';
 import { leerPapel } from './papel.ts';
-import { darDeAltaEnMaster, emparejar } from './terminales.ts';
+import { emparejar } from './terminales.ts';
 
 abrirEnCadaPrueba();
 beforeEach(() => setConfig(local.db, 'impresora_nombre', 'Tickets'));
@@ -154,7 +155,7 @@ test('going out prints only kitchens, and a payment only a ticket with its invoi
 
 test('a terminal with its own printer gets its tickets there, also when a retry brings them', async () => {
   const { db, servidor } = local;
-  const barra = await emparejar(local, darDeAltaEnMaster(local), 'Barra');
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
   const { equipo } = barra;
   const impresora = { imprime_tickets: true, impresora_nombre: 'TM de la barra' };
   await ana.lograr('PUT', `/api/equipos/${equipo}`, impresora);

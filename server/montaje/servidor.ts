@@ -3,6 +3,7 @@ import type { Express } from 'express';
 import type { Compartidos } from '../compartidos.ts';
 import type { Base } from '../db/sqlite.ts';
 import type { Cifrado } from '../services/config/configService.ts';
+import type { CosturasDelEnlace } from '../services/tunel/iniciarTunel.ts';
 
 export interface OpcionesServidor {
   port?: number | string;
@@ -13,6 +14,10 @@ export interface OpcionesServidor {
   alAbrirBase?: (db: Base) => void;
   /** Folder of the built screens, served at `/` to this PC only. */
   pantallas?: string;
+  /** The version of the desktop shell; absent when the server runs without one. */
+  versionDelCascaron?: string;
+  /** Replaces the outside of the central link: its tunnel, its clock, its listener's port. */
+  enlace?: CosturasDelEnlace;
   /** Called when the port cannot be listened on. */
   alFallar?: (error: NodeJS.ErrnoException) => void;
 }

@@ -9,7 +9,7 @@ import { nombreLocal } from '../services/config/datosLocal.ts';
 import { equiposConectados } from '../services/equipos/equiposConectados.ts';
 import { esPeticionLocal, ipDe } from '../services/equipos/origenPeticion.ts';
 import { activos, eliminar, listar, revocar } from '../services/equipos/terminalesService.ts';
-import { altaTerminal, type ClienteTerminales, comprobarCodigo } from '../services/red/altaTerminales.ts';
+import { altaTerminal, comprobarCodigo } from '../services/red/altaTerminales.ts';
 import { desconectarSockets } from '../services/red/revocarTerminales.ts';
 import { estadoDeAltas, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
@@ -17,7 +17,7 @@ import { versionDeLaApp } from '../utils/version.ts';
 
 export const terminalRouter = crearRouter();
 
-const clienteDe = (req: Request): ClienteTerminales | undefined =>
+const clienteDe = (req: Request) =>
   masterConfigurado(baseDe(req)) ? parteDe(req.app, 'tunel')?.cliente : undefined;
 
 const conectadoEn =

@@ -12,3 +12,5 @@ export type Fallo = Error & DatosDeFallo & { status: number };
 export function fallo(mensaje: string, status: number, codigo?: string, datos: DatosDeFallo = {}): Fallo {
   return Object.assign(new Error(mensaje), { status, ...(codigo ? { codigo } : {}), ...datos });
 }
+
+export const mensajeDe = (error: unknown): string => (error instanceof Error ? error.message : String(error));

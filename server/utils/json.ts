@@ -7,3 +7,9 @@ export function leerJson<T = unknown>(texto: string | null | undefined): T | nul
     return null;
   }
 }
+
+export type Registro = Record<string, unknown>;
+
+/** A JSON object: neither a list nor null. */
+export const esRegistro = (valor: unknown): valor is Registro =>
+  typeof valor === 'object' && valor !== null && !Array.isArray(valor);

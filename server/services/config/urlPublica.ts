@@ -4,7 +4,8 @@ import type { Base } from '../../db/sqlite.ts';
 import { obtenerIpLocal } from '../../utils/network.ts';
 import { getConfig } from './configService.ts';
 
-const urlPublica = (db: Base): string => (getConfig(db, 'url_publica') ?? '').trim().replace(/\/+$/, '');
+export const urlPublica = (db: Base): string =>
+  (getConfig(db, 'url_publica') ?? '').trim().replace(/\/+$/, '');
 
 export const obtenerBaseUrl = (db: Base, req: Request): string =>
   urlPublica(db) || `${req.protocol}://${req.get('host')}`;

@@ -3,6 +3,7 @@ import { colapsar } from '../../../comun/nombres.ts';
 import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { esRegistro } from '../../utils/json.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
 import {
   type Conectado,
@@ -14,30 +15,15 @@ import {
   mismoNombre,
   retirarDuplicados,
 } from '../equipos/terminalesService.ts';
+import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
+import type { ResultadoMaster } from '../tunel/protocolo/peticionMaster.ts';
 
 /** A pairing whose answer was lost can be repeated with the same code for this long. */
 export const MINUTOS_REINTENTO_ALTA = 30;
 const MAX_NOMBRE = 40;
 
-/** An answer of the central server; `status` 0 when there was none. */
-export interface RespuestaMaster {
-  ok: boolean;
-  status: number;
-  json?: {
-    terminal?: { id?: string | number | null };
-    valido?: boolean;
-    expira?: string | null;
-    terminales?: unknown;
-  } | null;
-  error?: { code?: string; message?: string } | null;
-}
-
-export interface ClienteTerminales {
-  altaTerminal(codigo: string, nombre: string): Promise<RespuestaMaster>;
-  comprobarTerminal?(codigo: string): Promise<RespuestaMaster>;
-}
-
-type Cliente = ClienteTerminales | null | undefined;
+/** Absent while this PC is not enrolled. */
+type Cliente = Pick<ClienteMaster, 'altaTerminal' | 'comprobarTerminal'> | undefined;
 
 export interface DatosAlta {
   codigo?: unknown;
@@ -74,7 +60,7 @@ export async function altaTerminal(
     );
   }
   const respuesta = await preguntar(() => cliente.altaTerminal(codigo, nombre));
-  if (!respuesta?.ok) {
+  if (!respuesta.ok) {
     const perdida = altaPerdida(db, codigo, respuesta);
     if (perdida) return repetirAlta(db, perdida, nombre);
     throw rechazo(respuesta, {
@@ -83,7 +69,8 @@ export async function altaTerminal(
       otro: 'El master no ha aceptado el código',
     });
   }
-  const masterId = respuesta.json?.terminal?.id;
+  const terminal = respuesta.json?.terminal;
+  const masterId = esRegistro(terminal) ? terminal.id : null;
   return transaccion(db, () =>
     guardarAlta(db, {
       nombre,
@@ -112,21 +99,21 @@ export async function comprobarCodigo(
   datos: { codigo?: unknown },
 ): Promise<CodigoComprobado> {
   const codigo = exigirCodigo(datos.codigo);
-  if (!cliente?.comprobarTerminal) {
+  if (!cliente) {
     throw fallo(
       'Este equipo no está conectado con el master: no se pueden comprobar códigos de terminal.',
       503,
       'SIN_MASTER',
     );
   }
-  const respuesta = await preguntar(() => cliente.comprobarTerminal?.(codigo));
+  const respuesta = await preguntar(() => cliente.comprobarTerminal(codigo));
   const local = nombreLocal(db);
-  if (respuesta?.ok) {
+  if (respuesta.ok) {
     const { valido, expira, terminales } = respuesta.json ?? {};
     return {
       ok: true,
       valido: valido !== false,
-      expira: expira ?? null,
+      expira: typeof expira === 'string' ? expira : null,
       terminales: terminales ?? null,
       local,
     };
@@ -156,9 +143,7 @@ const huellaDeEquipo = (equipo: unknown): string | null =>
 
 // ---- What the central server answered
 
-async function preguntar(
-  llamada: () => Promise<RespuestaMaster> | undefined,
-): Promise<RespuestaMaster | undefined> {
+async function preguntar(llamada: () => Promise<ResultadoMaster>): Promise<ResultadoMaster> {
   try {
     return await llamada();
   } catch (error) {
@@ -173,10 +158,10 @@ const ESTADOS_ERROR_MASTER: Readonly<Record<string, string>> = {
 };
 
 function rechazo(
-  respuesta: RespuestaMaster | undefined,
+  respuesta: ResultadoMaster,
   { sinConexion, otro }: { sinConexion: string; otro: string },
 ): Error {
-  const { status = 0, error } = respuesta ?? {};
+  const { status, error } = respuesta;
   if (status === 429) {
     return fallo(
       'Demasiados códigos incorrectos seguidos. Espera un rato antes de volver a intentarlo.',
@@ -193,12 +178,8 @@ function rechazo(
 // ---- The register
 
 /** The terminal that this used code paired, when the answer never reached it. */
-function altaPerdida(
-  db: Base,
-  codigo: string,
-  respuesta: RespuestaMaster | undefined,
-): FilaTerminal | undefined {
-  if (respuesta?.error?.code !== 'CODIGO_USADO') return undefined;
+function altaPerdida(db: Base, codigo: string, respuesta: ResultadoMaster): FilaTerminal | undefined {
+  if (respuesta.error?.code !== 'CODIGO_USADO') return undefined;
   return db.sql.get<FilaTerminal>`SELECT * FROM terminales
     WHERE alta_hash = ${huellaAlta(codigo)} AND estado = 'activo' AND ultimo_visto IS NULL
       AND created_at >= datetime('now', ${`-${MINUTOS_REINTENTO_ALTA} minutes`})`;

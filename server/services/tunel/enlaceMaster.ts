@@ -1,16 +1,38 @@
 // The link to the central server, as the rest of the program asks about it.
 import type { Base } from '../../db/sqlite.ts';
-import { fechaDeUtc } from '../../utils/fechas.ts';
-import { getConfig } from '../config/configService.ts';
+import { nowUtc } from '../../utils/fechas.ts';
+import { getConfig, setConfig } from '../config/configService.ts';
+import type { Tunel } from './iniciarTunel.ts';
 
 /** This PC is enrolled. A base moved to another PC cannot read its token there, so it does not count as such. */
 export const masterConfigurado = (db: Base): boolean =>
   ['tunel_master_host', 'slave_id', 'slave_token'].every((clave) => !!getConfig(db, clave)?.trim());
 
-/** What is read here of the object that keeps the link. */
-export interface EnlaceMaster {
-  supervisor?: { obtenerEstado(): { causa?: string | null } };
-  sincronizador?: { resumen(): { credencialesRechazadas?: unknown } };
+/** The program runs inside the desktop shell, which then names its version. */
+export const esInstalacionReal = (versionDelCascaron: string | undefined): boolean =>
+  process.env.TAVOL_DESARROLLO !== '1' && !!versionDelCascaron;
+
+/** What has happened since this base was opened; a restart forgets it. */
+const enEstaEjecucion = new WeakMap<Base, 'abierto_sin_conexion' | 'contestado'>();
+
+export const marcarAbiertoSinConexion = (db: Base): void =>
+  void enEstaEjecucion.set(db, 'abierto_sin_conexion');
+
+/** The program opened without the link, and the central server has not answered since. */
+export const abiertoSinConexion = (db: Base): boolean => enEstaEjecucion.get(db) === 'abierto_sin_conexion';
+
+/** This principal goes on working while the link is down. */
+export const trabajaSinConexion = (db: Base): boolean => enEstaEjecucion.has(db);
+
+export function registrarConexionCorrecta(db: Base): void {
+  enEstaEjecucion.set(db, 'contestado');
+  setConfig(db, 'master_ultimo_ok', nowUtc());
+}
+
+/** In milliseconds since the epoch; until the central server has answered once, the enrolment counts. */
+export function ultimaConexionCorrecta(db: Base): number | null {
+  const ultimoOk = (getConfig(db, 'master_ultimo_ok') ?? '').replace(' ', 'T').replace(/z?$/i, 'Z');
+  return [ultimoOk, getConfig(db, 'tunel_alta_en') ?? ''].map(Date.parse).find(Number.isFinite) ?? null;
 }
 
 export interface EstadoDeAltas {
@@ -21,14 +43,16 @@ export interface EstadoDeAltas {
 
 const VALIDEZ_MS = 10 * 60 * 1000;
 
-export function estadoDeAltas(db: Base, enlace: EnlaceMaster | undefined): EstadoDeAltas {
+export function estadoDeAltas(
+  db: Base,
+  tunel: Pick<Tunel, 'supervisor' | 'sincronizador'> | undefined,
+): EstadoDeAltas {
   const no = (motivo: EstadoDeAltas['motivo']): EstadoDeAltas => ({ alta: false, motivo });
   if (!masterConfigurado(db)) return no('sin_activar');
   const rechazado =
-    enlace?.sincronizador?.resumen().credencialesRechazadas ||
-    enlace?.supervisor?.obtenerEstado().causa === 'clave_rechazada';
+    tunel?.sincronizador.resumen().credencialesRechazadas ||
+    tunel?.supervisor.obtenerEstado().causa === 'clave_rechazada';
   if (rechazado) return no('rechazado');
-  const ultimoOk = getConfig(db, 'master_ultimo_ok');
-  const reciente = !!ultimoOk && Date.now() - fechaDeUtc(ultimoOk).getTime() < VALIDEZ_MS;
-  return reciente ? { alta: true, motivo: null } : no('sin_conexion');
+  const valida = trabajaSinConexion(db) || Date.now() - (ultimaConexionCorrecta(db) ?? 0) < VALIDEZ_MS;
+  return valida ? { alta: true, motivo: null } : no('sin_conexion');
 }

@@ -1,0 +1,189 @@
+// One exchange with the central server, through the local end of the tunnel, and the class of its outcome.
+import { mensajeDe } from '../../../utils/fallo.ts';
+import { esRegistro, type Registro } from '../../../utils/json.ts';
+import { conTope, type Reloj } from '../../../utils/reloj.ts';
+import type { Credenciales } from './protocolo.ts';
+
+/** Ten mebibytes above the largest copy that the central server takes. */
+const MAX_DESCARGA_BYTES = 110 * 1024 * 1024;
+
+export type ClaseMaster = 'ok' | 'auth' | 'reintentable' | 'rechazada';
+
+export interface ErrorMaster {
+  code?: string;
+  message?: string;
+  details?: string[];
+}
+
+export interface ResultadoMaster {
+  ok: boolean;
+  /** 0 when no answer arrived. */
+  status: number;
+  clase: ClaseMaster;
+  /** Null unless the body is a JSON object. Nothing inside it has been checked. */
+  json: Registro | null;
+  error: ErrorMaster | null;
+  retryAfterS: number | null;
+}
+
+export type DescargaMaster =
+  | {
+      ok: true;
+      status: number;
+      clase: 'ok';
+      bytes: Buffer;
+      sha256: string | null;
+      tomadaEn: string | null;
+      origen: string | null;
+      recibidaEn: string | null;
+      error: null;
+    }
+  | { ok: false; status: number; clase: ClaseMaster; bytes: null; error: ErrorMaster | null };
+
+/** Port and credentials are read at every call: a new port or an enrolment counts from the next one. */
+export interface EntradasDelCliente {
+  obtenerAjustes(): { localPort?: number };
+  obtenerCredenciales(): Credenciales;
+  reloj: Reloj;
+}
+
+interface Peticion {
+  timeoutMs: number;
+  autenticado?: boolean;
+  cuerpo?: object;
+  conSlaveId?: boolean;
+  cuerpoBinario?: Uint8Array;
+  cabecerasExtra?: Record<string, string>;
+}
+
+export function crearPeticiones({ obtenerAjustes, obtenerCredenciales, reloj }: EntradasDelCliente) {
+  async function intercambiar<T>(
+    metodo: string,
+    ruta: string,
+    peticion: Peticion,
+    leer: (respuesta: Response) => Promise<T>,
+    sinRespuesta: (error: ErrorMaster) => T,
+  ): Promise<T> {
+    const { localPort } = obtenerAjustes();
+    const credenciales = peticion.autenticado === false ? { slaveId: '', token: '' } : obtenerCredenciales();
+    if (!localPort) return sinRespuesta({ code: 'NETWORK', message: 'el puerto local no es válido' });
+    return conTope(reloj, peticion.timeoutMs, async (signal) => {
+      try {
+        const url = `http://127.0.0.1:${localPort}${ruta}`;
+        // A redirection would take the token somewhere else.
+        const envio = { method: metodo, redirect: 'manual', signal } as const;
+        return await leer(await fetch(url, { ...envio, ...contenido(peticion, credenciales) }));
+      } catch (error) {
+        if (signal.aborted) return sinRespuesta({ code: 'TIMEOUT', message: 'timeout' });
+        const texto = mensajeDe((error as Error).cause ?? error);
+        // The HTTP client quotes a header that it cannot send.
+        const message = credenciales.token ? texto.replaceAll(credenciales.token, '***') : texto;
+        return sinRespuesta({ code: 'NETWORK', message });
+      }
+    });
+  }
+
+  return {
+    pedir: (metodo: string, ruta: string, peticion: Peticion): Promise<ResultadoMaster> =>
+      intercambiar(metodo, ruta, peticion, leerResultado, (error) => ({
+        ...fracaso(0, error),
+        json: null,
+        retryAfterS: null,
+      })),
+
+    descargar(ruta: string, timeoutMs: number): Promise<DescargaMaster> {
+      const peticion = { timeoutMs, cabecerasExtra: { Accept: 'application/octet-stream' } };
+      return intercambiar('GET', ruta, peticion, leerDescarga, (error) => sinCopia(0, error));
+    },
+  };
+}
+
+function clasificar(status: number): ClaseMaster {
+  if (status >= 200 && status < 300) return 'ok';
+  if (status === 401 || status === 403) return 'auth';
+  return status === 0 || status === 429 || status >= 500 ? 'reintentable' : 'rechazada';
+}
+
+/** For a log line about a call that failed. */
+export const codigoDe = ({ error, status }: Pick<ResultadoMaster, 'error' | 'status'>): string =>
+  error?.code || String(status);
+
+function contenido(peticion: Peticion, { slaveId, token }: Credenciales): RequestInit {
+  const { cuerpo, conSlaveId, cuerpoBinario, cabecerasExtra } = peticion;
+  const headers: Record<string, string> = { Accept: 'application/json', ...cabecerasExtra };
+  if (slaveId) headers['X-Slave-Id'] = slaveId;
+  if (token) headers.Authorization = `Bearer ${token}`;
+  if (cuerpoBinario) {
+    return { headers: { ...headers, 'Content-Type': 'application/octet-stream' }, body: cuerpoBinario };
+  }
+  if (!cuerpo) return { headers };
+  return {
+    headers: { ...headers, 'Content-Type': 'application/json' },
+    body: JSON.stringify(conSlaveId && slaveId ? { slave_id: slaveId, ...cuerpo } : cuerpo),
+  };
+}
+
+async function leerResultado(respuesta: Response): Promise<ResultadoMaster> {
+  const { ok, status, headers } = respuesta;
+  const leido: unknown = await respuesta.json().catch(() => null);
+  const json = esRegistro(leido) ? leido : null;
+  const espera = Number(headers.get('Retry-After'));
+  return {
+    ok,
+    status,
+    clase: clasificar(status),
+    json,
+    error: leerError(json?.error),
+    retryAfterS: Number.isFinite(espera) && espera > 0 ? espera : null,
+  };
+}
+
+/** Only texts get through: they end up in logs, in the base and on screens. */
+function leerError(error: unknown): ErrorMaster | null {
+  if (!esRegistro(error)) return null;
+  const { code, message, details } = error;
+  return {
+    ...(typeof code === 'string' ? { code } : {}),
+    ...(typeof message === 'string' ? { message } : {}),
+    ...(Array.isArray(details) ? { details: details.filter((texto) => typeof texto === 'string') } : {}),
+  };
+}
+
+async function leerDescarga(respuesta: Response): Promise<DescargaMaster> {
+  const { ok, status, headers, body } = respuesta;
+  if (!ok) return sinCopia(status, (await leerResultado(respuesta)).error);
+  const excesiva = sinCopia(413, {
+    code: 'PAYLOAD_TOO_LARGE',
+    message: 'La copia es más grande de lo esperado.',
+  });
+  if (Number(headers.get('Content-Length')) > MAX_DESCARGA_BYTES) {
+    await body?.cancel();
+    return excesiva;
+  }
+  const trozos: Uint8Array[] = [];
+  let recibidos = 0;
+  for await (const trozo of body ?? []) {
+    recibidos += trozo.length;
+    if (recibidos > MAX_DESCARGA_BYTES) return excesiva;
+    trozos.push(trozo);
+  }
+  return {
+    ok,
+    status,
+    clase: 'ok',
+    bytes: Buffer.concat(trozos),
+    sha256: headers.get('X-Backup-Sha256'),
+    tomadaEn: headers.get('X-Backup-Taken-At'),
+    origen: headers.get('X-Backup-Origin'),
+    recibidaEn: headers.get('X-Backup-Received-At'),
+    error: null,
+  };
+}
+
+const fracaso = (status: number, error: ErrorMaster | null) =>
+  ({ ok: false, status, clase: clasificar(status), error }) as const;
+
+const sinCopia = (status: number, error: ErrorMaster | null): DescargaMaster => ({
+  ...fracaso(status, error),
+  bytes: null,
+});
