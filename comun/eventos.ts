@@ -1,6 +1,7 @@
 // Every real-time event with what it carries, for the server that emits and the screens that listen.
 import type { AperturaCajon, CierreCaja, MovimientoCaja } from './tipos/caja.ts';
 import type { Camarero } from './tipos/camarero.ts';
+import type { CartaActualizada } from './tipos/cartaArchivo.ts';
 import type { AnadidoNoImpreso, Cocina } from './tipos/cocina.ts';
 import type { EstadoArranqueMaster, ResumenSincronizacion } from './tipos/enlace.ts';
 import type { FichajeCamarero } from './tipos/fichaje.ts';
@@ -27,7 +28,7 @@ export interface Eventos {
   'pedido:eliminado': { pedido_id: number };
   'notificacion:actualizada': Partial<NotificacionPedido> & { pedido_id: number };
 
-  'carta:actualizada': { origen: string };
+  'carta:actualizada': CartaActualizada;
   'productos:cambio': { origen: string; id?: number };
   'stock:cambio': { origen: string } | { articulo: string | null };
 

@@ -9,6 +9,7 @@ import { cajaRouter } from './routes/caja.ts';
 import { camarerosRouter } from './routes/camareros.ts';
 import { canalesRouter } from './routes/canales.ts';
 import { cargosRouter } from './routes/cargos.ts';
+import { cartaArchivoRouter } from './routes/cartaArchivo.ts';
 import { categoriasRouter } from './routes/categorias.ts';
 import { clienteRouter } from './routes/cliente.ts';
 import { clientesRouter } from './routes/clientes.ts';
@@ -43,6 +44,7 @@ import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
 export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/categorias', categoriasRouter],
   ['/api/productos', productosRouter],
+  ['/api/carta-archivo', cartaArchivoRouter],
   ['/api/insumos', insumosRouter],
   ['/api/inventario', inventarioRouter],
   ['/api/pedidos', pedidosRouter],

@@ -27,3 +27,13 @@ export interface FamiliaCompleta extends Familia {
   extras: ExtraDeFamilia[];
   extras_ingredientes: TablaExtras;
 }
+
+export interface FamiliaEliminada {
+  /** Products removed, or marked because orders name them. */
+  eliminados: number;
+  /** Products that only left the menu. */
+  quitados: number;
+  /** Null while the family stays in other menus. */
+  categoria: 'borrada' | 'marcada' | null;
+  copia: string | null;
+}

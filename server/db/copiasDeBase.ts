@@ -21,6 +21,13 @@ export interface OpcionesDeCopia {
   ahora?: () => Date;
 }
 
+/** A new copy of that kind, of which only the latest stay. */
+export async function copiarYPodar(db: Base, prefijo: string, opciones: OpcionesDeCopia): Promise<string> {
+  const nombre = await copiarBase(db, prefijo, opciones);
+  podarCopias(opciones.dataDir ?? dirname(db.ruta), prefijo);
+  return nombre;
+}
+
 /** Copies the base while the server goes on, and gives the new file's name. */
 export async function copiarBase(
   db: Base,

@@ -11,7 +11,7 @@ export const errorHandler: ErrorRequestHandler = (error: Partial<Fallo>, _req, r
 };
 
 export function cuerpoDeFallo(error: Partial<Fallo>): Record<string, unknown> {
-  const { message, codigo, segundos, intentos_restantes, pin } = error ?? {};
+  const { message, codigo, segundos, intentos_restantes, pin, errores, advertencias } = error ?? {};
   const motivo = motivoDeFallo(error);
   return {
     error: motivo ? `La base de datos ${motivo}.` : message || 'Error interno',
@@ -19,5 +19,6 @@ export function cuerpoDeFallo(error: Partial<Fallo>): Record<string, unknown> {
     ...(typeof segundos === 'number' ? { segundos } : {}),
     ...(typeof intentos_restantes === 'number' ? { intentos_restantes } : {}),
     ...(typeof pin === 'string' ? { pin } : {}),
+    ...(errores ? { errores, advertencias } : {}),
   };
 }

@@ -1,5 +1,6 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { cambiarAjustes, respuestaAjustes } from '../services/facturacion/ajustes.ts';
+import { guardarIvas, listarIvaProductos } from '../services/facturacion/ivaProductos.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 
 export const facturacionAjustesRouter = crearRouter();
@@ -11,4 +12,13 @@ facturacionAjustesRouter.get('/ajustes', (req, res) => {
 facturacionAjustesRouter.put('/ajustes', async (req, res) => {
   await exigirEnPeticion(baseDe(req), req, 'facturas');
   res.json(cambiarAjustes(baseDe(req), req.body ?? {}));
+});
+
+facturacionAjustesRouter.get('/iva-productos', (req, res) => {
+  res.json(listarIvaProductos(baseDe(req)));
+});
+
+facturacionAjustesRouter.put('/iva-productos', async (req, res) => {
+  await exigirEnPeticion(baseDe(req), req, 'facturas');
+  res.json(guardarIvas(baseDe(req), req.body?.cambios));
 });

@@ -1,9 +1,14 @@
+import type { MensajeDeArchivo } from '../../comun/tipos/cartaArchivo.ts';
+
 /** What a business failure carries besides its message; the error step turns it into the answer. */
 export interface DatosDeFallo {
   codigo?: string;
   segundos?: number;
   intentos_restantes?: number;
   pin?: string;
+  /** What is wrong with a file, place by place. */
+  errores?: MensajeDeArchivo[];
+  advertencias?: MensajeDeArchivo[];
 }
 
 export type Fallo = Error & DatosDeFallo & { status: number };

@@ -1,30 +1,21 @@
 // Removes a family with its products, from one menu or from all of them.
-import { dirname } from 'node:path';
+
+import { CARTAS, type CartaDeCanal, COLUMNAS_CARTA } from '../../../comun/cartas.ts';
 import { esCategoriaDeSistema } from '../../../comun/filasDeSistema.ts';
-import type { Familia } from '../../../comun/tipos/familia.ts';
+import type { Familia, FamiliaEliminada } from '../../../comun/tipos/familia.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
-import { copiarBase, type OpcionesDeCopia, podarCopias } from '../../db/copiasDeBase.ts';
+import { copiarYPodar, type OpcionesDeCopia } from '../../db/copiasDeBase.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { eliminarCategoria, eliminarProducto } from '../catalogo/eliminacionService.ts';
-import { CARTAS, type CartaDeCanal, COLUMNAS_CARTA, normalizarCartaCanal } from '../catalogo/menusDeCanal.ts';
+import { normalizarCartaCanal } from '../catalogo/menusDeCanal.ts';
 
 const PREFIJO_COPIA_CATEGORIA = 'pos.db.antes-de-borrar-categoria-';
-
-export interface FamiliaEliminada {
-  /** Products removed, or marked because orders name them. */
-  eliminados: number;
-  /** Products that only left the menu. */
-  quitados: number;
-  /** Null while the family stays in other menus. */
-  categoria: 'borrada' | 'marcada' | null;
-  copia: string | null;
-}
 
 export async function eliminarFamiliaConProductos(
   db: Base,
   categoriaId: number,
-  { canal, dataDir = dirname(db.ruta), ahora }: { canal?: unknown } & OpcionesDeCopia = {},
+  { canal, ...deLaCopia }: { canal?: unknown } & OpcionesDeCopia = {},
 ): Promise<FamiliaEliminada> {
   const carta = normalizarCartaCanal(canal);
   const familia = familiaViva(db, categoriaId);
@@ -34,9 +25,8 @@ export async function eliminarFamiliaConProductos(
     throw fallo('Esa categoría es del sistema y no se puede eliminar.', 409);
   }
   const copia = productosVivos(db, categoriaId).length
-    ? await copiarBase(db, PREFIJO_COPIA_CATEGORIA, { dataDir, ahora })
+    ? await copiarYPodar(db, PREFIJO_COPIA_CATEGORIA, deLaCopia)
     : null;
-  podarCopias(dataDir, PREFIJO_COPIA_CATEGORIA);
   return transaccion(db, () => {
     // Read again: the menu may have changed while the copy was written.
     const actual = familiaViva(db, categoriaId);

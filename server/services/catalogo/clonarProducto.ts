@@ -1,9 +1,10 @@
 // A new product made out of an existing one: beside it, or in another menu.
+
+import { type CartaDeCanal, COLUMNAS_CARTA, esCarta, flagsNuevosDeCarta } from '../../../comun/cartas.ts';
 import { esCategoriaDeSistema, esProductoDeSistema } from '../../../comun/filasDeSistema.ts';
 import type { Producto, ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { type CartaDeCanal, COLUMNAS_CARTA, esCarta, flagsNuevosDeCarta } from './menusDeCanal.ts';
 import { leerProducto, productoCompleto } from './productoCompleto.ts';
 
 type Canales = Pick<

@@ -4,15 +4,12 @@ import { clave, limpiarIngrediente } from '../../../comun/nombres.ts';
 import type { ExtraDeFamilia, PrecioDeIngrediente, TablaExtras } from '../../../comun/tipos/extras.ts';
 import type { FamiliaCompleta } from '../../../comun/tipos/familia.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
-import { sinValor } from '../../utils/entradas.ts';
+import { esObjeto, sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 
 export type ExtrasDeUnaFamilia = Pick<FamiliaCompleta, 'extras' | 'extras_ingredientes'>;
 
-const esObjeto = (valor: unknown): valor is Record<string, unknown> =>
-  typeof valor === 'object' && valor !== null && !Array.isArray(valor);
-
-const tablaVacia = (): TablaExtras => ({ precio_defecto: null, precio_grande: null, precios: [] });
+export const tablaVacia = (): TablaExtras => ({ precio_defecto: null, precio_grande: null, precios: [] });
 
 /** The empty table without an id, or for a family that does not exist. */
 export const leerTablaExtras = (db: Base, familiaId: number | null | undefined): TablaExtras =>

@@ -38,7 +38,7 @@ export function completarProductos(db: Base, filas: readonly Producto[]): Produc
   }));
 }
 
-function opcionesDeProductos(db: Base, ids: readonly number[]): Map<number, string[]> {
+export function opcionesDeProductos(db: Base, ids: readonly number[]): Map<number, string[]> {
   const filas = db.sql.all<{ producto_id: number; texto: string }>`SELECT producto_id, texto
     FROM producto_opciones WHERE producto_id IN (SELECT value FROM json_each(${lista(ids)}))
     ORDER BY producto_id, orden, id`;

@@ -84,7 +84,7 @@ function guardarListas(db: Base, id: number, cuerpo: Cuerpo): void {
 }
 
 /** The quick options that staff tick in place of typing a note. */
-function guardarOpciones(db: Base, id: number, opciones: unknown): void {
+export function guardarOpciones(db: Base, id: number, opciones: unknown): void {
   const textos = (Array.isArray(opciones) ? opciones : []).map((opcion) => String(opcion ?? '').trim());
   db.sql.run`DELETE FROM producto_opciones WHERE producto_id = ${id}`;
   db.sql.run`INSERT INTO producto_opciones (producto_id, texto, orden)

@@ -1,0 +1,242 @@
+// What importing the file of one menu would do, worked out without changing the catalogue.
+import { type CartaDeCanal, COLUMNAS_CARTA } from '../../../comun/cartas.ts';
+import { esCategoriaDeSistema, esProductoDeSistema } from '../../../comun/filasDeSistema.ts';
+import { colapsar } from '../../../comun/nombres.ts';
+import type { MensajeDeArchivo, ModoDeImportacion } from '../../../comun/tipos/cartaArchivo.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { sinValor } from '../../utils/entradas.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { quitarOpcionesSobrantes } from '../catalogo/ingredientesService.ts';
+import { normalizarCartaCanal } from '../catalogo/menusDeCanal.ts';
+import { tavolId } from '../gestion/tavolId.ts';
+import { camposDeFamilia, camposDeProducto } from './camposQueCambian.ts';
+import {
+  archivoNoValido,
+  type FamiliaDeArchivo,
+  normalizarCarta,
+  type ProductoDeArchivo,
+} from './cartaFormato.ts';
+import { buscadorDeVinculos, type Enlazable, emparejar } from './emparejar.ts';
+import {
+  type Estado,
+  type FamiliaLeida,
+  familiasDe,
+  leerEstado,
+  type ProductoLeido,
+  productosDe,
+} from './estadoCarta.ts';
+
+/** Each answers why replacing must leave that row alone, or null. */
+export interface Conservar {
+  producto?(producto: ProductoLeido, estado: Estado): string | null;
+  categoria?(familia: FamiliaLeida, estado: Estado): string | null;
+}
+
+export interface AjustesDePlan {
+  /** The menu that the file enters; without one it describes the whole catalogue, channels included. */
+  canal?: unknown;
+  conservar?: Conservar;
+  /** A reviewed product whose allergens change goes back to not reviewed. */
+  alergenosSinRevisar?: boolean;
+}
+
+interface Accion<A, F> {
+  /** What is to be stored: it always has its position, resolved links and, for one menu, no channels. */
+  archivo: A;
+  /** Absent for a new row. */
+  existente: F | undefined;
+  campos: string[];
+}
+
+export type AccionDeProducto = Accion<ProductoDeArchivo, ProductoLeido>;
+
+export interface AccionDeFamilia extends Accion<FamiliaDeArchivo, FamiliaLeida> {
+  productos: AccionDeProducto[];
+}
+
+export type Conservados = Record<
+  'productos' | 'categorias',
+  { id: number; nombre: string; motivo: string }[]
+>;
+
+/** Good only until anything else runs: it describes the catalogue as it was read. */
+export interface Plan {
+  modo: ModoDeImportacion;
+  canal: CartaDeCanal | null;
+  estado: Estado;
+  /** The file comes from this same installation, so its ids name rows of this base. */
+  idsVigentes: boolean;
+  advertencias: MensajeDeArchivo[];
+  familias: AccionDeFamilia[];
+  /** What replacing hides or, for one menu, takes out of it. */
+  sobran: { productos: ProductoLeido[]; categorias: FamiliaLeida[] };
+  conservados: Conservados;
+}
+
+export function planDeImportacion(
+  db: Base,
+  entrada: unknown,
+  modoPedido?: unknown,
+  ajustes: AjustesDePlan = {},
+): Plan {
+  const modo = normalizarModo(modoPedido);
+  const canal = normalizarCartaCanal(ajustes.canal);
+  const { carta, errores, advertencias } = normalizarCarta(entrada);
+  if (!carta) throw archivoNoValido(errores, advertencias);
+  const estado = leerEstado(db);
+  const idsVigentes = !!carta.instalacion && carta.instalacion === tavolId(db);
+  const delArchivo = carta.categorias.filter(({ nombre }) => {
+    const mensaje = 'es una familia de sistema: no se toca (se ignora, con sus productos)';
+    return !(esCategoriaDeSistema(nombre) && advertencias.push({ ruta: `categorias[«${nombre}»]`, mensaje }));
+  });
+  const plan: Plan = {
+    modo,
+    canal,
+    estado,
+    idsVigentes,
+    advertencias,
+    familias: [],
+    sobran: { productos: [], categorias: [] },
+    conservados: { productos: [], categorias: [] },
+  };
+  plan.familias = planearFamilias(plan, delArchivo);
+  if (ajustes.alergenosSinRevisar)
+    plan.familias.flatMap(({ productos }) => productos).forEach(quitarRevision);
+  if (modo === 'sustituir') apartarLoQueSobra(plan, ajustes.conservar ?? {});
+  return plan;
+}
+
+export function normalizarModo(modo: unknown): ModoDeImportacion {
+  if (sinValor(modo)) return 'anadir';
+  if (modo === 'anadir' || modo === 'sustituir') return modo;
+  throw fallo('modo no válido: debe ser "anadir" o "sustituir"', 400);
+}
+
+type Vincular = ReturnType<typeof buscadorDeVinculos>;
+
+function planearFamilias(plan: Plan, delArchivo: FamiliaDeArchivo[]): AccionDeFamilia[] {
+  const { estado, canal } = plan;
+  const propias = estado.categorias.filter((familia) => !familia.deSistema);
+  const parejas = emparejar(
+    delArchivo,
+    propias,
+    plan.idsVigentes ? 'f' : null,
+    ({ fila }) => -fila.eliminado,
+  );
+  const vincular = buscadorDeVinculos([
+    ...productosDe(estado.productos, null).flatMap((producto) =>
+      producto.familia ? [{ familia: producto.familia, producto }] : [],
+    ),
+    ...delArchivo.flatMap((familia) =>
+      familia.productos
+        .filter(({ nombre }) => !esProductoDeSistema(nombre))
+        .map((producto) => ({ familia, producto })),
+    ),
+  ]);
+  return delArchivo.map((archivo, posicion) => {
+    const existente = parejas.get(archivo);
+    archivo.orden ??= posicion;
+    if (canal) archivo.canales = undefined;
+    return {
+      archivo,
+      existente,
+      campos: existente ? camposDeFamilia(estado, existente, archivo, canal) : [],
+      productos: planearProductos(plan, archivo, existente, vincular),
+    };
+  });
+}
+
+function planearProductos(
+  plan: Plan,
+  familia: FamiliaDeArchivo,
+  guardada: FamiliaLeida | undefined,
+  vincular: Vincular,
+): AccionDeProducto[] {
+  const { estado, canal } = plan;
+  const deSistema = new Set(familia.productos.filter(({ nombre }) => esProductoDeSistema(nombre)));
+  const parejas = emparejar(
+    familia.productos.filter((producto) => !deSistema.has(producto)),
+    guardada?.productos.filter((producto) => !producto.deSistema) ?? [],
+    plan.idsVigentes ? 'p' : null,
+    ({ fila }) => (fila.eliminado ? -1 : canal ? fila[COLUMNAS_CARTA[canal].prod] : 0),
+  );
+  return familia.productos.flatMap((archivo, posicion) => {
+    const donde = { familia, producto: archivo };
+    if (deSistema.has(archivo)) {
+      plan.advertencias.push({
+        ruta: rutaDe(donde),
+        mensaje: 'es un producto de sistema: no se toca (se ignora)',
+      });
+      return [];
+    }
+    const existente = parejas.get(archivo);
+    archivo.orden ??= posicion;
+    if (canal) Object.assign(archivo, { canales: undefined, web: undefined });
+    resolverVinculos(plan, donde, vincular);
+    // Its new ingredients make the stored «Sin …» options needless.
+    if (existente && archivo.ingredientes?.length) {
+      archivo.opciones ??= quitarOpcionesSobrantes(
+        estado.opcionesDe(existente.id).map(colapsar),
+        archivo.ingredientes,
+      );
+    }
+    return [
+      { archivo, existente, campos: existente ? camposDeProducto(estado, existente, archivo, canal) : [] },
+    ];
+  });
+}
+
+const rutaDe = ({ familia, producto }: Enlazable): string =>
+  `categorias[«${familia.nombre}»].productos[«${producto.nombre}»]`;
+
+function resolverVinculos(
+  plan: Plan,
+  donde: Enlazable & { producto: ProductoDeArchivo },
+  vincular: Vincular,
+) {
+  for (const [i, grupo] of (donde.producto.grupos ?? []).entries()) {
+    for (const [j, opcion] of grupo.opciones.entries()) {
+      if (!opcion.vinculo) continue;
+      const resuelto = vincular(opcion.vinculo, donde);
+      if (resuelto === undefined) {
+        plan.advertencias.push({
+          ruta: `${rutaDe(donde)}.grupos[${i}].opciones[${j}].producto`,
+          mensaje: `el producto vinculado «${opcion.vinculo.nombre}» no existe: la opción se guarda como texto`,
+        });
+      }
+      opcion.vinculo = resuelto ?? null;
+    }
+  }
+}
+
+function quitarRevision({ archivo, existente, campos }: AccionDeProducto): void {
+  if (!existente?.fila.alergenos_revisados || !campos.includes('alergenos')) return;
+  archivo.alergenosRevisados = false;
+  if (!campos.includes('alergenos_revisados')) campos.push('alergenos_revisados');
+}
+
+function apartarLoQueSobra(
+  { estado, canal, familias, sobran, conservados }: Plan,
+  conservar: Conservar,
+): void {
+  const traidos = new Set(
+    familias.flatMap((familia) => [familia, ...familia.productos]).map(({ existente }) => existente),
+  );
+  const nombradas = new Set(familias.map(({ archivo }) => archivo.clave));
+  const conConservados = new Set<FamiliaLeida>();
+  for (const producto of productosDe(estado.productos, canal)) {
+    if (traidos.has(producto) || !producto.familia) continue;
+    const motivo = conservar.producto?.(producto, estado);
+    if (motivo) {
+      conservados.productos.push({ id: producto.id, nombre: producto.nombre, motivo });
+      conConservados.add(producto.familia);
+    } else sobran.productos.push(producto);
+  }
+  for (const familia of familiasDe(estado.categorias, canal)) {
+    if (traidos.has(familia) || nombradas.has(familia.clave)) continue;
+    const motivo =
+      conservar.categoria?.(familia, estado) || (conConservados.has(familia) && 'con_productos_conservados');
+    if (motivo) conservados.categorias.push({ id: familia.id, nombre: familia.nombre, motivo });
+    else sobran.categorias.push(familia);
+  }
+}
