@@ -197,10 +197,10 @@ test('the drawer opens by hand with who, what for and how much', async () => {
 test('a slow double tap removes one line, books no card payment and leaves the change on screen', async () => {
   await pagina.clock.install();
   /** Two taps on one spot, half a second apart by the page's own clock; the second when `visto` is there. */
-  const dosToques = async (donde: Locator, visto: Locator, { alPie = false } = {}) => {
+  const dosToques = async (donde: Locator, visto: Locator) => {
     await donde.tap({ trial: true });
     const { x = 0, y = 0, width = 0, height = 0 } = (await donde.boundingBox()) ?? {};
-    const tocar = () => pagina.touchscreen.tap(x + width / 2, y + (alPie ? height - 30 : height / 2));
+    const tocar = () => pagina.touchscreen.tap(x + width / 2, y + height / 2);
     await pagina.clock.pauseAt((await pagina.evaluate(() => Date.now())) + 60_000);
     await tocar();
     await visto.waitFor();
@@ -214,7 +214,7 @@ test('a slow double tap removes one line, books no card payment and leaves the c
   await dosToques(boton('Eliminar línea').first(), pagina.getByText(/^Total\s*2,50/));
   await boton('Abrir caja / Cobrar').tap();
 
-  await dosToques(boton('Tarjeta'), pagina.getByText('Importe a cobrar con tarjeta'), { alPie: true });
+  await dosToques(boton('Tarjeta'), pagina.getByText('Importe a cobrar con tarjeta'));
   await boton('Atrás').tap();
   expect(await pedidos()).toEqual([]);
 
