@@ -3,6 +3,7 @@ import type { Router } from 'express';
 import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { limpiarIdempotencia } from './middleware/idempotencia.ts';
+import { prepararClavesSsh } from './montaje/clavesSsh.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { montarTunel } from './montaje/tunel.ts';
 import { cajaRouter } from './routes/caja.ts';
@@ -35,6 +36,7 @@ import { redRouter } from './routes/red.ts';
 import { redsysRouter } from './routes/redsysNotificacion.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
 import { terminalRouter } from './routes/terminal.ts';
+import { tunelRouter } from './routes/tunel.ts';
 import { twilioRouter } from './routes/twilio.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
@@ -76,6 +78,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/fichajes', fichajesRouter],
   ['/api/facturacion', facturacionAjustesRouter],
   ['/api/camareros', camarerosRouter],
+  ['/api/tunel', tunelRouter],
   ['/pago', pagoRouter],
 ];
 
@@ -83,6 +86,7 @@ export const ganchos: Ganchos = {
   trasAbrir: [],
   conCarpetaDeDatos: [
     ['[impresion] no se pudo fijar la carpeta de datos:', ({ dataDir }) => fijarCarpetaDatos(dataDir)],
+    ['[tunel] no se pudo preparar el par de claves SSH:', prepararClavesSsh],
   ],
   trasLasRutas: [],
 };

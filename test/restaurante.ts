@@ -102,6 +102,7 @@ export async function abrirRestaurante(
     port: 0,
     dbPath: join(carpeta, 'pos.db'),
     cifrado: cifradoDePrueba,
+    sinClavesSsh: true,
     ...opciones,
     enlace: { ...enlaceDePrueba, ...opciones.enlace },
   });

@@ -1,8 +1,9 @@
 // The link's outside in a test: a tunnel without ssh that is up at once, and no way out of this machine.
 import { EventEmitter } from 'node:events';
 import type { CausaTunel, EstadoTunel, FaseTunel } from '../comun/tipos/tunel.ts';
-import type { CosturasDelEnlace, EntradasDelSupervisor } from '../server/services/tunel/iniciarTunel.ts';
+import type { CosturasDelEnlace } from '../server/services/tunel/iniciarTunel.ts';
 import type { Supervisor } from '../server/services/tunel/ssh/contrato.ts';
+import type { EntradasDelSupervisor } from '../server/services/tunel/ssh/supervisorSsh.ts';
 
 export interface TunelFingido extends Supervisor {
   /** Reports that state, as a fall or a health check would. `reintentarAhora` brings the tunnel back. */

@@ -1,4 +1,5 @@
 // The SSH tunnel to the central server, this PC's identity there, and its enrolment.
+import type { EstadoImpresoraVigilada, EstadoListener, ResumenSincronizacion } from './enlace.ts';
 
 export type FaseTunel = 'DESCONECTADO' | 'CONECTANDO' | 'CONECTADO' | 'DEGRADADO' | 'RECONECTANDO';
 
@@ -35,6 +36,26 @@ export interface EstadoTunel {
   siguienteIntentoEn: string | null;
   desde: string;
   pid: number | null;
+}
+
+export interface ResumenTunel {
+  /** The central server's host; empty when there is none. */
+  servidor: string;
+  tunel: EstadoTunel;
+  sincronizacion: ResumenSincronizacion;
+  /** The connection settings that are missing or not valid. */
+  faltan: string[];
+  impresora: EstadoImpresoraVigilada;
+  listener: EstadoListener;
+  urlsBloqueadas: { dominios: string[]; ignoradas: unknown[] };
+  /** This PC has an id and a token. */
+  identificado: boolean;
+  dadoDeAlta: boolean;
+}
+
+export interface VozRecibida {
+  voz: Record<string, unknown> | null;
+  recibida_en: string | null;
 }
 
 export type EstadoClaves =

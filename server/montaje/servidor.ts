@@ -12,6 +12,8 @@ export interface OpcionesServidor {
   cifrado?: Cifrado;
   /** Runs right after the base is opened, when this PC takes over as principal. */
   alAbrirBase?: (db: Base) => void;
+  /** Leaves the SSH key pair unmade, which spares a test that does not need it a child process. */
+  sinClavesSsh?: boolean;
   /** Folder of the built screens, served at `/` to this PC only. */
   pantallas?: string;
   /** The version of the desktop shell; absent when the server runs without one. */

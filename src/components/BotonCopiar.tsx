@@ -2,7 +2,7 @@ import { Check, Copy } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Boton } from './Boton.tsx';
 
-const AVISO_MS = 1500;
+const AVISO_MS = 2000;
 
 interface PropsDeCopiar {
   texto: string;
@@ -10,11 +10,19 @@ interface PropsDeCopiar {
   className?: string;
   /** Only the icon shows; name it with `aria-label`. */
   soloIcono?: boolean;
+  /** What it reads for a moment afterwards. */
+  hecho?: string;
   children?: string;
 }
 
 /** Puts a text in the clipboard, and says so for a moment. */
-export function BotonCopiar({ texto, soloIcono, children = 'Copiar', ...resto }: PropsDeCopiar) {
+export function BotonCopiar({
+  texto,
+  soloIcono,
+  hecho = 'Copiado',
+  children = 'Copiar',
+  ...resto
+}: PropsDeCopiar) {
   const [copiado, ponerCopiado] = useState(false);
   useEffect(() => {
     if (!copiado) return;
@@ -23,17 +31,27 @@ export function BotonCopiar({ texto, soloIcono, children = 'Copiar', ...resto }:
   }, [copiado]);
 
   async function copiar() {
-    try {
-      await navigator.clipboard.writeText(texto);
-    } catch {
-      throw new Error('No se ha podido copiar. Selecciona el texto y cópialo a mano.');
-    }
+    await copiarAlPortapapeles(texto);
     ponerCopiado(true);
   }
 
   return (
     <Boton {...resto} icono={copiado ? Check : Copy} onClick={copiar}>
-      {!soloIcono && (copiado ? 'Copiado' : children)}
+      {!soloIcono && (copiado ? hecho : children)}
     </Boton>
   );
+}
+
+/** A page that another PC serves over plain HTTP has no clipboard, but may still copy what is selected. */
+async function copiarAlPortapapeles(texto: string): Promise<void> {
+  try {
+    await navigator.clipboard.writeText(texto);
+  } catch {
+    const area = Object.assign(document.createElement('textarea'), { value: texto, readOnly: true });
+    document.body.append(area);
+    area.select();
+    const copiado = document.execCommand('copy');
+    area.remove();
+    if (!copiado) throw new Error('No se ha podido copiar. Selecciona el texto y cópialo a mano.');
+  }
 }

@@ -10,8 +10,9 @@ import { getConfig, setConfig } from '../config/configService.ts';
 import { urlPublica } from '../config/urlPublica.ts';
 import { listarImpresoras } from '../impresion/impresoraDirecta.ts';
 import { alTerminalesRevocados } from '../red/revocarTerminales.ts';
-import { type LecturaAjustes, leerAjustes } from './ajustes.ts';
-import { crearLogger, type Log } from './logger.ts';
+import { leerAjustes } from './ajustes.ts';
+import { type CosturasDelAlta, crearEnrolador } from './alta/enrolamientoEnlace.ts';
+import { crearLogger } from './logger.ts';
 import type { MotivoCierre } from './motivoCierre.ts';
 import { crearAtencionDeAvisos } from './protocolo/avisosDelMaster.ts';
 import { crearBloqueoUrls } from './protocolo/bloqueoUrls.ts';
@@ -22,15 +23,12 @@ import { crearMonitorImpresora } from './protocolo/monitorImpresora.ts';
 import { conUltimoConocido } from './protocolo/ultimoConocido.ts';
 import { crearComprobadorUrlPublica } from './protocolo/urlPublica.ts';
 import type { BuscarServicio } from './serviciosDelEnlace.ts';
-import type { Salud, Supervisor } from './ssh/contrato.ts';
+import { carpetaSsh, conLasClaves } from './ssh/claves.ts';
+import type { Supervisor } from './ssh/contrato.ts';
+import { limpiarHuerfanos } from './ssh/limpiezaHuerfanos.ts';
+import { crearSupervisorSsh, type EntradasDelSupervisor } from './ssh/supervisorSsh.ts';
 
 const TOPE_DE_CIERRE_MS = 3000;
-
-export interface EntradasDelSupervisor {
-  obtenerAjustes(): LecturaAjustes;
-  salud: Salud;
-  log: Log;
-}
 
 /** The outside of the link. Each has its real default; tests replace them. */
 export interface CosturasDelEnlace {
@@ -41,6 +39,7 @@ export interface CosturasDelEnlace {
   fetchFn?: typeof fetch;
   /** Takes the place of the setting; 0 means any free port. */
   puertoListener?: number;
+  alta?: CosturasDelAlta;
 }
 
 interface Dependencias extends CosturasDelEnlace {
@@ -70,10 +69,10 @@ export function iniciarTunel(dependencias: Dependencias) {
     obtenerCredenciales,
     reloj,
   });
-  const supervisor = (dependencias.crearSupervisor ?? sinSupervisor)({
-    obtenerAjustes,
+  const dirSsh = carpetaSsh(dataDir);
+  const supervisor = (dependencias.crearSupervisor ?? crearSupervisorSsh)({
+    ...{ db, dirSsh, obtenerAjustes, log, reloj, random },
     salud: cliente.salud,
-    log,
   });
 
   const monitor = crearMonitorImpresora({
@@ -111,6 +110,15 @@ export function iniciarTunel(dependencias: Dependencias) {
     obtenerLista: () => getConfig(db, 'urls_bloqueadas'),
     obtenerExcepciones: () => [obtenerAjustes().ajustes.host],
   });
+  const enrolador = crearEnrolador({
+    db,
+    dirSsh,
+    supervisor,
+    sincronizador,
+    log,
+    reloj,
+    ...dependencias.alta,
+  });
 
   supervisor.on('estado', (estado) => {
     io.emit('tunel:estado', estado);
@@ -125,11 +133,18 @@ export function iniciarTunel(dependencias: Dependencias) {
   monitor.arrancar();
   enElActo('tunel', async () => {
     await listener.arrancar();
+    // In its turn: after the key pair is made, and before an enrolment can start an ssh that it would end.
+    await conLasClaves(db, () => limpiarHuerfanos({ dirSsh, log }));
     if (enMarcha) supervisor.iniciar();
   });
 
   return {
-    ...{ supervisor, sincronizador, monitor, listener, bloqueo, cliente, log },
+    ...{ supervisor, sincronizador, monitor, listener, bloqueo, enrolador, cliente, log },
+    /** Skips every wait, and tries refused credentials again. */
+    reintentarAhora(): void {
+      supervisor.reintentarAhora();
+      sincronizador.reintentarAhora();
+    },
     /** Tells the central server that this PC is closing. It never fails, nor holds the closing up for long. */
     cierreOrdenado: (motivo: MotivoCierre = 'cierre_ordenado', topeMs = TOPE_DE_CIERRE_MS) =>
       new Promise<{ enviado: boolean; tope?: true }>((resolver) => {
@@ -140,6 +155,7 @@ export function iniciarTunel(dependencias: Dependencias) {
     async detener(): Promise<void> {
       if (!enMarcha) return;
       enMarcha = false;
+      enrolador.detener();
       sincronizador.detener();
       monitor.detener();
       await Promise.all([listener.detener(), supervisor.detener()]);
@@ -166,26 +182,4 @@ function anotarArranque(db: Base, { registrarEvento }: SincronizadorMaster): voi
   if (anterior === version) return;
   if (anterior) registrarEvento('update_installed', { detalles: { from: anterior, to: version } });
   setConfig(db, 'app_version_vista', version);
-}
-
-/** Until the SSH supervisor is plugged in here, no tunnel is opened. */
-function sinSupervisor(): Supervisor {
-  const desde = new Date().toISOString();
-  return {
-    iniciar() {},
-    reintentarAhora() {},
-    async detener() {},
-    on() {},
-    obtenerEstado: () => ({
-      ...{
-        estado: 'DESCONECTADO',
-        nivel: 'gris',
-        mensaje: '',
-        causa: 'detenido',
-        detalle: '',
-        reintentos: 0,
-      },
-      ...{ ultimoContacto: null, siguienteIntentoEn: null, desde, pid: null },
-    }),
-  };
 }

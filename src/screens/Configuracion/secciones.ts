@@ -28,6 +28,7 @@ export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   // Impresoras
 
   // Conexiones
+  conexion: seccion(async () => (await import('./conexion/PanelConexionCentral.tsx')).PanelConexionCentral),
 
   // Pantalla
 

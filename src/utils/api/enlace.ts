@@ -1,19 +1,30 @@
 import type { EstadoOficina } from '../../../comun/tipos/oficina.ts';
+import type {
+  AltaAceptada,
+  EstadoClaves,
+  EstadoTunel,
+  ProgresoAlta,
+  ResultadoHostKey,
+  ResumenTunel,
+  VozRecibida,
+} from '../../../comun/tipos/tunel.ts';
 import type { Datos, Verbos } from './verbos.ts';
 
 /** The central server's link, cloud backup, office, management web and VeriFactu. */
 export const apiEnlace = ({ get, post, put }: Verbos) => ({
-  getTunelEstado: () => get('/api/tunel/estado'),
-  getTunelResumen: () => get('/api/tunel/resumen'),
-  getTunelVoz: () => get('/api/tunel/voz'),
-  getTunelLog: (lineas = 50) => get(`/api/tunel/log?lineas=${lineas}`),
-  reintentarTunel: () => post('/api/tunel/reintentar'),
-  enrolarTunel: (paquete: string, reemplazar = false) => post('/api/tunel/enrolar', { paquete, reemplazar }),
-  getProgresoEnrolamiento: () => get('/api/tunel/enrolamiento/progreso'),
-  getTunelClaves: () => get('/api/tunel/claves'),
-  regenerarTunelClaves: () => post('/api/tunel/claves/regenerar', { confirmar: true }),
-  observarHostKeyMaster: () => get('/api/tunel/host-key/observada'),
-  verificarHostKeyMaster: () => post('/api/tunel/host-key/verificar'),
+  getTunelEstado: () => get<EstadoTunel>('/api/tunel/estado'),
+  getTunelResumen: () => get<ResumenTunel>('/api/tunel/resumen'),
+  getTunelVoz: () => get<VozRecibida>('/api/tunel/voz'),
+  getTunelLog: (lineas = 50) => get<{ lineas: string[] }>(`/api/tunel/log?lineas=${lineas}`),
+  reintentarTunel: () => post<EstadoTunel>('/api/tunel/reintentar'),
+  enrolarTunel: (paquete: string, reemplazar = false) =>
+    post<AltaAceptada>('/api/tunel/enrolar', { paquete, reemplazar }),
+  getProgresoEnrolamiento: () => get<ProgresoAlta>('/api/tunel/enrolamiento/progreso'),
+  getTunelClaves: () => get<EstadoClaves>('/api/tunel/claves'),
+  regenerarTunelClaves: () =>
+    post<EstadoClaves & { aviso: string }>('/api/tunel/claves/regenerar', { confirmar: true }),
+  observarHostKeyMaster: () => get<ResultadoHostKey>('/api/tunel/host-key/observada'),
+  verificarHostKeyMaster: () => post<ResultadoHostKey>('/api/tunel/host-key/verificar'),
 
   getCopiaNube: (refrescar = false) => get(`/api/copia-nube/estado${refrescar ? '?refrescar=1' : ''}`),
   subirCopiaNube: () => post('/api/copia-nube/subir'),

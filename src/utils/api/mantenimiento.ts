@@ -1,3 +1,4 @@
+import type { ResultadoPanel } from '../../../comun/tipos/enlace.ts';
 import type { EstadoCambioVersion, ListaDeVersiones } from '../../../comun/tipos/puente.ts';
 import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import type { Verbos } from './verbos.ts';
@@ -31,7 +32,7 @@ export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
   reintentarArranqueMaster: () => post('/api/arranque/master/reintentar'),
   abrirSinConexion: () => post('/api/arranque/master/abrir-sin-conexion'),
   arranqueMasterListo: () => post('/api/arranque/master/listo'),
-  probarConexionPanel: () => post('/api/panel/probar-conexion'),
+  probarConexionPanel: () => post<ResultadoPanel>('/api/panel/probar-conexion'),
 
   getTerminales: () => get<Terminal[]>('/api/terminal'),
   revocarTerminal: (id: number) => post(`/api/terminal/${id}/revocar`),

@@ -33,6 +33,10 @@ export function usarDatos<T>(
     eventos?: readonly NombreDeEvento[];
     /** Loads again when one of these changes. */
     claves?: readonly (string | number | boolean | null | undefined)[];
+    /** Also reloads this often. */
+    cadaMs?: number;
+    /** While it is true, nothing reloads by itself. */
+    pausa?: boolean;
   } = {},
 ): Datos<T> {
   const [{ de, ...estado }, ponerEstado] = useState<Estado<T>>({
@@ -70,7 +74,14 @@ export function usarDatos<T>(
       vigente.current = pedidas.current;
     };
   }, [pedir, clave]);
-  usarAvisoDeCambios(opciones.ambitos ?? [], () => void pedir(clienteApiDeFondo), opciones.eventos);
+  const refrescar = usarUltima(() => opciones.pausa || void pedir(clienteApiDeFondo));
+  usarAvisoDeCambios(opciones.ambitos ?? [], () => refrescar.current(), opciones.eventos);
+  const { cadaMs } = opciones;
+  useEffect(() => {
+    if (!cadaMs) return;
+    const reloj = setInterval(() => refrescar.current(), cadaMs);
+    return () => clearInterval(reloj);
+  }, [cadaMs, refrescar]);
 
   return {
     ...estado,

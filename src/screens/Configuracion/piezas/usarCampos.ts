@@ -74,12 +74,14 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
     cargados: filas !== undefined,
     /** The text of each key as it is on the screen; an encrypted one is empty. */
     valores,
+    guardados,
     hayCambios,
     /** The key whose value the last save was refused for. */
     rechazo,
     mensajes,
     recargar,
     guardar,
+    descartar: () => ponerEditados({}),
     propsDe: (campo: CampoDeAjuste): PropsDeCampoAjuste => ({
       campo,
       value: valores[campo.clave] ?? '',
