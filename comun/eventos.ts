@@ -6,6 +6,7 @@ import type { AnadidoNoImpreso, Cocina } from './tipos/cocina.ts';
 import type { EstadoArranqueMaster, ResumenSincronizacion } from './tipos/enlace.ts';
 import type { FichajeCamarero } from './tipos/fichaje.ts';
 import type { ImpresionActualizada } from './tipos/impresion.ts';
+import type { LoteDeFacturas } from './tipos/listasFacturas.ts';
 import type { EstadoOficina } from './tipos/oficina.ts';
 import type {
   AvisoDePedido,
@@ -50,6 +51,8 @@ export interface Eventos {
   'pago:discrepante': PagoDiscrepante;
 
   'factura:actualizada': Partial<FacturaDePedido> & { pedido_id: number };
+  'factura:cambiada': { factura_id: number; pedido_id: number | null };
+  'factura:lote': LoteDeFacturas;
   'factura:oficina': AvisoDePedido & { numero: string };
 
   'repartidor:actualizado': Repartidor;

@@ -109,6 +109,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
       cifrado: cascaron.cifrado,
       versionDelCascaron: cascaron.version,
       pantallas: opciones.pantallas,
+      abrirArchivo: cascaron.abrirFuera,
       alAbrirBase: relevo.alAbrirBase,
       alFallar: (error) => {
         fallo = error;

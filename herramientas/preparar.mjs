@@ -15,6 +15,8 @@ const node = prepararNode();
 construirPantallas(node);
 if (pruebas) prepararNavegador();
 if (pruebas) prepararHerramienta('pdftotext', 'poppler-utils');
+if (pruebas) prepararHerramienta('unzip', 'unzip');
+if (pruebas) prepararHerramienta('xmllint', 'libxml2-utils');
 
 function instalarPaquetes() {
   if (fecha('node_modules/.package-lock.json') >= fecha('package-lock.json')) return;

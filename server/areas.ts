@@ -4,6 +4,7 @@ import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { limpiarIdempotencia } from './middleware/idempotencia.ts';
 import { prepararClavesSsh } from './montaje/clavesSsh.ts';
+import { montarFacturacion } from './montaje/facturacion.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { montarTunel } from './montaje/tunel.ts';
 import { cajaRouter } from './routes/caja.ts';
@@ -18,6 +19,8 @@ import { cocinasRouter } from './routes/cocinas.ts';
 import { configRouter } from './routes/config.ts';
 import { equiposRouter } from './routes/equipos.ts';
 import { facturacionAjustesRouter } from './routes/facturacionAjustes.ts';
+import { facturasRouter } from './routes/facturas.ts';
+import { facturasDocumentosRouter } from './routes/facturasDocumentos.ts';
 import { fichajesRouter } from './routes/fichajes.ts';
 import { fichajesCamarerosRouter } from './routes/fichajesCamareros.ts';
 import { historialRouter } from './routes/historial.ts';
@@ -76,6 +79,8 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/terminal', terminalRouter],
   ['/api/fichajes/camareros', fichajesCamarerosRouter],
   ['/api/fichajes', fichajesRouter],
+  ['/api/facturas', facturasRouter],
+  ['/api/facturas', facturasDocumentosRouter],
   ['/api/facturacion', facturacionAjustesRouter],
   ['/api/camareros', camarerosRouter],
   ['/api/tunel', tunelRouter],
@@ -93,6 +98,7 @@ export const ganchos: Ganchos = {
 
 /** Periodic work. It starts before the port listens, and is the first to stop. */
 export const iniciadores: readonly Iniciador[] = [
+  montarFacturacion,
   ({ db, io, port }) => void terminarUltimosCobros(db, io, port),
   (servidor) => iniciarReintentos(servidor.db, servidor.io, () => servidor.port),
   ({ db, io }) => iniciarReintentosNotificaciones(db, io),

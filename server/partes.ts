@@ -1,10 +1,13 @@
 // The stateful parts that areas share by name. A part is absent until `montaje/` has built it.
+import type { Documentos } from './services/facturacion/documentos/documentos.ts';
 import type { FilaUsuario } from './services/personal/usuariosService.ts';
 import type { Tunel } from './services/tunel/iniciarTunel.ts';
 import type { ServiciosDelEnlace } from './services/tunel/serviciosDelEnlace.ts';
 
 /** The link calls the parts of `ServiciosDelEnlace` by these same names. */
 export interface Partes extends ServiciosDelEnlace {
+  documentosDeFacturas: Documentos;
+
   cartaWeb: { marcarCartaCambiada(): void };
 
   tunel: Tunel;

@@ -4,6 +4,7 @@
 //     const { id } = await ana.crearPedido({ items: [{ producto_id: carta.agua.id }] });
 import { afterEach, beforeEach } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
+import type { OpcionesServidor } from '../server/montaje/servidor.ts';
 import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
 import { abrirImprenta, type Imprenta } from './papel.ts';
@@ -15,10 +16,10 @@ export let ana: Persona;
 /** Nothing prints until the test names a printer in the settings. */
 export let imprenta: Imprenta;
 
-export function abrirEnCadaPrueba(): void {
+export function abrirEnCadaPrueba(opciones: Partial<OpcionesServidor> = {}): void {
   beforeEach(async () => {
     imprenta = abrirImprenta();
-    local = await abrirRestaurante();
+    local = await abrirRestaurante(opciones);
     carta = amueblarCarta(local.db);
     ana = local.persona('Ana');
   });

@@ -10,11 +10,9 @@ import {
   reservarNumero,
 } from '../server/services/facturacion/facturacionService.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
+import { numero } from './facturacion.ts';
 
 abrirEnCadaPrueba();
-
-const anio = new Date().getFullYear();
-const numero = (n: number, serie = 'A') => `${serie}-${anio}-${String(n).padStart(5, '0')}`;
 
 const pagado = async (
   datos: Partial<Parameters<typeof ana.crearPedido>[0]> = {},

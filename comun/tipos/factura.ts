@@ -8,6 +8,10 @@ export type OrigenFactura = 'tpv' | 'oficina' | 'diferida';
 export const FORMAS_PAGO_FACTURA = ['efectivo', 'tarjeta', 'datafono', 'mixto', 'otro'] as const;
 export type FormaPagoFactura = (typeof FORMAS_PAGO_FACTURA)[number];
 
+/** Cash handed back from the till, or a card refund that is made elsewhere and only noted here. */
+export const DEVOLUCIONES = ['salida_caja', 'registrada'] as const;
+export type Devolucion = (typeof DEVOLUCIONES)[number];
+
 /** What decides the amounts of a line. */
 export interface ImportesDeLinea {
   cantidad: number;
@@ -77,7 +81,7 @@ export interface FilaFactura {
   usuario_id: number | null;
   usuario_nombre: string | null;
   anulada_at: string | null;
-  devolucion: 'salida_caja' | 'registrada' | null;
+  devolucion: Devolucion | null;
   desglose_json: string | null;
   updated_at: string;
 }
@@ -108,6 +112,45 @@ export interface ClienteFactura {
   email: string | null;
 }
 
+/** An edit answers the same invoice, or the rectifying one that took the place of `original_id`. */
+export type FacturaEditada = FacturaCompleta & { rectificativa: boolean; original_id?: number };
+
+/** The customer as a form sends it. */
+export type DatosDeCliente = { cliente_id?: number } & Partial<
+  Record<'nif' | 'razon_social' | 'nombre' | 'direccion' | 'cp' | 'localidad' | 'provincia' | 'email', string>
+>;
+
+export type LineaEscrita = ImportesDeLinea & { descripcion: string };
+
+/** What is absent keeps the invoice's value. */
+export interface CambiosDeFactura {
+  lineas?: LineaEscrita[];
+  forma_pago?: FormaPagoFactura;
+  cliente?: DatosDeCliente;
+  nota?: string;
+  fecha?: string;
+  motivo?: string;
+}
+
+/** What the trail keeps of an invoice. */
+export interface FotoDeFactura
+  extends Pick<FilaFactura, 'fecha' | 'tipo' | 'estado' | 'total' | 'forma_pago'> {
+  numero: string;
+  cliente: Omit<ClienteFactura, 'cliente_id'>;
+  lineas: (LineaEscrita & { total: number })[];
+}
+
+/** A side of an entry of the trail: a snapshot, or the few facts that its action notes. */
+export interface DatosAuditados extends Partial<Omit<FotoDeFactura, 'tipo'>> {
+  tipo?: TipoFactura | Devolucion;
+  devolucion?: Devolucion | null;
+  total_anulado?: number;
+  importe?: number;
+  pedido?: number;
+  nota?: string;
+  destino?: string | null;
+}
+
 export interface RegistroAuditoria {
   id: number;
   factura_id: number | null;
@@ -116,8 +159,8 @@ export interface RegistroAuditoria {
   usuario_id: number | null;
   usuario_nombre: string | null;
   motivo: string | null;
-  antes: unknown;
-  despues: unknown;
+  antes: DatosAuditados | null;
+  despues: DatosAuditados | null;
   created_at: string;
 }
 

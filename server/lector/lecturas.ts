@@ -2,6 +2,11 @@
 // no user and read no secret. Bytes are a finished file; any other result travels as JSON.
 import type { Base } from '../db/sqlite.ts';
 import { type FiltrosDeResumen, resumenDia } from '../services/caja/cajaResumenService.ts';
+import { pdfDeFactura } from '../services/facturacion/documentos/documentos.ts';
+import { pdfDeVarias } from '../services/facturacion/documentos/paquete.ts';
+import { exportarExcel } from '../services/facturacion/excelFacturas.ts';
+import * as listaFacturas from '../services/facturacion/listaFacturas.ts';
+import { pendientesDeFactura } from '../services/facturacion/pendientes.ts';
 import { historialACsv } from '../services/pedidos/historialCsv.ts';
 import { listarHistorial } from '../services/pedidos/listasPedidos.ts';
 import { comoJson } from '../utils/porTurnos.ts';
@@ -14,6 +19,14 @@ export const LECTURAS = {
     const { filtros, resumen } = resumenDia(db, pedidos);
     return { filtros, resumen };
   },
+
+  facturas: listaFacturas.listar,
+  seleccionDeFacturas: listaFacturas.seleccion,
+  resumenDeFacturas: listaFacturas.resumen,
+  excelDeFacturas: exportarExcel,
+  pendientesDeFactura,
+  pdfDeFactura,
+  pdfDeVarias,
 
   historial: (db: Base, dias: Dias) => listaJson(listarHistorial(db, dias)),
   historialCsv: (db: Base, dias: Dias) => enBytes(historialACsv(listarHistorial(db, dias))),

@@ -4,6 +4,7 @@ import type { Compartidos } from '../compartidos.ts';
 import type { Base } from '../db/sqlite.ts';
 import type { Cifrado } from '../services/config/configService.ts';
 import type { CosturasDelEnlace } from '../services/tunel/iniciarTunel.ts';
+import type { Abridor } from '../utils/abridor.ts';
 
 export interface OpcionesServidor {
   port?: number | string;
@@ -20,6 +21,8 @@ export interface OpcionesServidor {
   versionDelCascaron?: string;
   /** Replaces the outside of the central link: its tunnel, its clock, its listener's port. */
   enlace?: CosturasDelEnlace;
+  /** The desktop shell's way to open a file; without it the system's own opener is started. */
+  abrirArchivo?: Abridor;
   /** Called when the port cannot be listened on. */
   alFallar?: (error: NodeJS.ErrnoException) => void;
 }

@@ -12,6 +12,10 @@ export const ymdLocal = (fecha: Date): string =>
 
 export const hoyYMD = (): string => ymdLocal(new Date());
 
+/** Whether a text is a day of the calendar, written YYYY-MM-DD. */
+export const esDia = (texto: string): boolean =>
+  new Date(`${texto}T00:00:00Z`).toJSON()?.slice(0, 10) === texto;
+
 /** The same instant in ISO 8601 with a trailing Z, as clock-ins, the stock and the central server write it. */
 export const isoDeUtc = (instante: string): string => `${instante.replace(' ', 'T')}Z`;
 

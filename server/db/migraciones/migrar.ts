@@ -30,7 +30,7 @@ export function migrar(db: Base, esquema: string, indices: string, anteriores: C
     ajustesQueFaltan(db);
     cerrarTicketsDeKiosko(db);
     asegurarPendienteCocina(db);
-    for (const paso of PASOS_DE_AREAS) paso(db);
+    for (const paso of PASOS_DE_AREAS) paso(db, anteriores);
   });
 }
 

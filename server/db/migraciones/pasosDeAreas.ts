@@ -2,6 +2,7 @@
 // schema.sql; a step here makes triggers or changes data once.
 import { asegurarFamiliasPorCocina } from '../../services/cocinas/familiasCocina.ts';
 import { asegurarMesasPorZonas } from '../../services/config/mesasService.ts';
+import { asegurarEsquema as asegurarDestinosDeEnvio } from '../../services/facturacion/documentos/destinosEnvio.ts';
 import {
   asegurarEsquema as asegurarGestion,
   asegurarTriggersGestion,
@@ -14,8 +15,9 @@ import { asegurarTriggersReparto } from '../../services/reparto/repartoTriggers.
 import { asegurarSinInventario } from '../../services/stock/sinInventarioService.ts';
 import { asegurarCategorias } from '../../services/stock/stockService.ts';
 import type { Base } from '../sqlite.ts';
+import type { Columnas } from './columnas.ts';
 
-export const PASOS_DE_AREAS: ((db: Base) => void)[] = [
+export const PASOS_DE_AREAS: ((db: Base, anteriores: Columnas) => void)[] = [
   asegurarMesasPorZonas,
   asegurarGestion,
   asegurarAnulaciones,
@@ -27,6 +29,7 @@ export const PASOS_DE_AREAS: ((db: Base) => void)[] = [
   asegurarTriggersReparto,
   asegurarFamiliasPorCocina,
   asegurarCategorias,
+  asegurarDestinosDeEnvio,
   // Last: it needs every column of the stock.
   asegurarSinInventario,
 ];

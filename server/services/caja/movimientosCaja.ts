@@ -12,7 +12,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { limitesDeDias } from '../config/jornadaService.ts';
-import { cajaDe, cajaElegida, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
+import { cajaBase, cajaDe, cajaElegida, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';
 import { guardar as guardarMotivo } from './cajaMotivosService.ts';
@@ -77,6 +77,12 @@ export function crearMovimiento(db: Base, datos: DatosMovimiento): MovimientoCaj
         ${quien || usuarioActual()?.nombre || null}, ${caja}, ${equipo})`;
     return leer(db, lastInsertRowid);
   });
+}
+
+/** Cash handed back for a cancelled invoice: it belongs to no device, so it leaves the base till. */
+export function apuntarDevolucion(db: Base, concepto: string, importe: number, nota: string): void {
+  db.sql.run`INSERT INTO salidas_caja (concepto, importe, nota, caja)
+    VALUES (${concepto}, ${importe}, ${nota}, ${cajaBase(db)})`;
 }
 
 export const crearSalida = (db: Base, datos: DatosMovimiento): MovimientoCaja =>

@@ -1,6 +1,6 @@
 // The trail of everything that was done with invoices.
 import type { FilaFactura, RegistroAuditoria } from '../../../comun/tipos/factura.ts';
-import type { Base } from '../../db/sqlite.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
 import { leerJson } from '../../utils/json.ts';
 import { usuarioActual } from '../personal/usuarioContexto.ts';
 import { limpiarOpcional } from './textos.ts';
@@ -39,6 +39,21 @@ export function registrar(
       antes_json, despues_json)
     VALUES (${factura?.id ?? null}, ${factura?.numero_texto ?? null}, ${accion}, ${usuario?.id ?? null},
       ${usuario?.nombre ?? null}, ${limpiarOpcional(motivo, 300)}, ${aJson(antes)}, ${aJson(despues)})`;
+}
+
+/** The same row for each of these invoices, in their order, by one statement. */
+export function registrarEnVarias(
+  db: Base,
+  accion: AccionFactura,
+  ids: readonly number[],
+  { motivo, despues }: Omit<DatosDeAuditoria, 'antes'>,
+): void {
+  const usuario = usuarioActual();
+  db.sql.run`INSERT INTO fact_auditoria (factura_id, numero_texto, accion, usuario_id, usuario_nombre, motivo,
+      despues_json)
+    SELECT f.id, f.numero_texto, ${accion}, ${usuario?.id ?? null}, ${usuario?.nombre ?? null},
+      ${limpiarOpcional(motivo, 300)}, ${aJson(despues)}
+    FROM json_each(${lista(ids)}) e CROSS JOIN fact_facturas f ON f.id = e.value`;
 }
 
 const aJson = (valor: unknown): string | null =>

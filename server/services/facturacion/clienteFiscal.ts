@@ -28,17 +28,19 @@ export function clienteFiscal(datos: DatosFiscales): ClienteConNif {
   if (!nombre) throw errorDatos('Falta la razón social o el nombre del cliente');
   const direccion = limpiar(datos.direccion, 250);
   if (!direccion) throw errorDatos('Falta la dirección del cliente');
-  return {
-    cliente_id: idDeCliente(datos.cliente_id),
-    nif: nif.nif,
-    nombre,
-    direccion,
-    cp: limpiarOpcional(datos.cp, 10),
-    localidad: limpiarOpcional(datos.localidad, 80),
-    provincia: limpiarOpcional(datos.provincia, 80),
-    email: limpiarOpcional(datos.email, 120),
-  };
+  return { ...clienteSinNif(datos), nif: nif.nif, nombre, direccion };
 }
+
+export const clienteSinNif = (datos: DatosFiscales): ClienteFactura => ({
+  cliente_id: idDeCliente(datos.cliente_id),
+  nif: null,
+  nombre: limpiarOpcional(datos.nombre || datos.razon_social, 120),
+  direccion: limpiarOpcional(datos.direccion, 250),
+  cp: limpiarOpcional(datos.cp, 10),
+  localidad: limpiarOpcional(datos.localidad, 80),
+  provincia: limpiarOpcional(datos.provincia, 80),
+  email: limpiarOpcional(datos.email, 120),
+});
 
 function idDeCliente(valor: unknown): number | null {
   const id = Number(valor);
@@ -49,7 +51,7 @@ function idDeCliente(valor: unknown): number | null {
  * Keeps the tax data in the customer's record and gives its id: the record named, else `preferido`, else the
  * one with that tax id, else a new one.
  */
-export function guardarFichaCliente(db: Base, cliente: ClienteConNif, preferido: number | null): number {
+export function guardarFichaCliente(db: Base, cliente: ClienteFactura, preferido: number | null): number {
   const candidato = cliente.cliente_id ?? preferido;
   const ficha =
     db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE id = ${candidato}` ??

@@ -1,6 +1,7 @@
 import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { type ContenidoDeFactura, difiere, editar } from './editar.ts';
+import { type CambiosRecibidos, cambiosNormalizados, difiere } from './contenido.ts';
+import { editar } from './editar.ts';
 import { quitarMarca } from './marcaReabierta.ts';
 
 const MOTIVO = 'La cuenta se reabrió y se volvió a cobrar';
@@ -12,12 +13,12 @@ const MOTIVO = 'La cuenta se reabrió y se volvió a cobrar';
 export function corregirReabierta(
   db: Base,
   factura: FilaFactura,
-  leerContenido: () => ContenidoDeFactura,
+  leerContenido: () => CambiosRecibidos,
 ): number {
   return transaccion(db, () => {
     if (!quitarMarca(db, factura.pedido_id ?? 0)) return factura.id;
     const contenido = leerContenido();
-    return difiere(db, factura, contenido)
+    return difiere(db, factura, cambiosNormalizados(db, factura, contenido))
       ? editar(db, factura.id, contenido, { motivo: MOTIVO }).id
       : factura.id;
   });

@@ -17,14 +17,7 @@ import {
 import { corregirReabierta } from './cuentaReabierta.ts';
 import { quitarMarca } from './marcaReabierta.ts';
 import { formaDePago, lineasDePedido } from './pedidoEnFactura.ts';
-import {
-  insertar,
-  leerFactura,
-  leerLineas,
-  obtener,
-  sustituir,
-  vigenteDePedido,
-} from './registroFacturas.ts';
+import { exigirFactura, insertar, sustituir, vigenteDePedido } from './registroFacturas.ts';
 
 export interface OpcionesDeEmision {
   /** Used only when the order itself names no method. */
@@ -61,7 +54,7 @@ export function emitirDePedido(db: Base, pedidoId: number, opciones: OpcionesDeE
   const vigente = vigenteDePedido(db, pedido.id);
   if (vigente) {
     const id = corregirReabierta(db, vigente, contenido);
-    return { ...(obtener(db, id) as FacturaCompleta), yaExistia: id === vigente.id };
+    return { ...exigirFactura(db, id), yaExistia: id === vigente.id };
   }
   const fiscal = opciones.cliente ? clienteFiscal(opciones.cliente) : clienteDeFicha(pedido);
   const { lineas, forma_pago } = contenido();
@@ -81,7 +74,7 @@ export function emitirDePedido(db: Base, pedidoId: number, opciones: OpcionesDeE
       motivo,
     });
     quitarMarca(db, pedido.id);
-    const factura = obtener(db, id) as FacturaCompleta;
+    const factura = exigirFactura(db, id);
     registrar(db, origen === 'diferida' ? 'diferida' : 'emitir', factura, {
       motivo,
       despues: { pedido: pedido.numero_dia ?? pedido.id, total: pedido.total, ...(nota ? { nota } : {}) },
@@ -142,8 +135,7 @@ export function convertirEnCompleta(
   datos: DatosFiscales,
   { origen, motivo }: { origen?: OrigenFactura; motivo?: string | null } = {},
 ): FacturaCompleta {
-  const anterior = leerFactura(db, facturaId);
-  if (!anterior) throw fallo('No existe la factura', 404);
+  const anterior = exigirFactura(db, facturaId);
   if (anterior.estado !== 'emitida') throw fallo('Solo se puede convertir una factura en vigor', 409);
   if (anterior.tipo === 'completa') {
     throw fallo('Ya es una factura completa: usa «Editar» para cambiar los datos', 409);
@@ -155,7 +147,7 @@ export function convertirEnCompleta(
       tipo: 'completa',
       cliente: { ...cliente, cliente_id: guardarFichaCliente(db, cliente, anterior.cliente_id) },
       forma_pago: anterior.forma_pago,
-      lineas: normalizarLineas(leerLineas(db, anterior.id)),
+      lineas: normalizarLineas(anterior.lineas),
       nota: `Sustituye a la factura simplificada ${anterior.numero_texto}`,
       origen: origen ?? anterior.origen,
       motivo,

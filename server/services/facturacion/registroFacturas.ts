@@ -7,11 +7,13 @@ import type {
   FilaFactura,
   FilaLineaFactura,
   FormaPagoFactura,
+  FotoDeFactura,
   LineaFactura,
   OrigenFactura,
   TipoFactura,
 } from '../../../comun/tipos/factura.ts';
-import type { Base } from '../../db/sqlite.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
+import { type Fallo, fallo } from '../../utils/fallo.ts';
 import { hoyYMD } from '../../utils/fechas.ts';
 import { leerJson } from '../../utils/json.ts';
 import { usuarioActual } from '../personal/usuarioContexto.ts';
@@ -84,30 +86,48 @@ export function guardarLineas(db: Base, facturaId: number, lineas: LineaFactura[
 export const leerLineas = (db: Base, facturaId: number): FilaLineaFactura[] =>
   db.sql.all<FilaLineaFactura>`SELECT * FROM fact_lineas WHERE factura_id = ${facturaId} ORDER BY orden, id`;
 
-export const leerFactura = (db: Base, id: number): FilaFactura | undefined =>
-  db.sql.get<FilaFactura>`SELECT * FROM fact_facturas WHERE id = ${id}`;
+export const obtener = (db: Base, id: number): FacturaCompleta | null => obtenerVarias(db, [id])[0] ?? null;
 
-export function obtener(db: Base, id: number): FacturaCompleta | null {
-  const fila = leerFactura(db, id);
-  if (!fila) return null;
-  const numeros = db.sql.get<{ pedido: number | null; rectifica: string | null; reemplazada: string | null }>`
-    SELECT (SELECT numero_dia FROM pedidos WHERE id = ${fila.pedido_id}) AS pedido,
-      (SELECT numero_texto FROM fact_facturas WHERE id = ${fila.rectifica_id}) AS rectifica,
-      (SELECT numero_texto FROM fact_facturas WHERE id = ${fila.reemplazada_por_id}) AS reemplazada`;
-  const dia_cerrado = cerradaPorCaja(db, fila.emitida_at);
+export const noExiste = (): Fallo => fallo('No existe la factura', 404);
+
+export function exigirFactura(db: Base, id: number): FacturaCompleta {
+  const factura = obtener(db, id);
+  if (!factura) throw noExiste();
+  return factura;
+}
+
+type FilaConNumeros = FilaFactura &
+  Pick<FacturaCompleta, 'pedido_numero' | 'rectifica_numero' | 'reemplazada_por_numero'>;
+
+/** Those that exist, by date, series and number. */
+export function obtenerVarias(db: Base, ids: readonly number[]): FacturaCompleta[] {
+  const filas = db.sql.all<FilaConNumeros>`SELECT f.*,
+      (SELECT numero_dia FROM pedidos WHERE id = f.pedido_id) AS pedido_numero,
+      (SELECT numero_texto FROM fact_facturas WHERE id = f.rectifica_id) AS rectifica_numero,
+      (SELECT numero_texto FROM fact_facturas WHERE id = f.reemplazada_por_id) AS reemplazada_por_numero
+    FROM json_each(${lista(ids)}) e CROSS JOIN fact_facturas f ON f.id = e.value
+    ORDER BY f.fecha, f.serie, f.numero`;
+  const lineas = Map.groupBy(
+    db.sql.all<FilaLineaFactura>`SELECT * FROM fact_lineas
+      WHERE factura_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY orden, id`,
+    ({ factura_id }) => factura_id,
+  );
   const { modoVerifactu } = leerAjustes(db);
-  const edicion = dia_cerrado || modoVerifactu ? 'rectificativa' : 'directo';
-  return {
-    ...fila,
-    desglose: leerJson<DesgloseIva[]>(fila.desglose_json) ?? [],
-    lineas: leerLineas(db, id),
-    pedido_numero: numeros?.pedido ?? null,
-    rectifica_numero: numeros?.rectifica ?? null,
-    reemplazada_por_numero: numeros?.reemplazada ?? null,
-    dia_cerrado,
-    modo_verifactu: modoVerifactu,
-    edicion: fila.estado === 'emitida' ? edicion : null,
-  };
+  // A close-out of any till closes the day of all that was issued until its very last second.
+  const cierre =
+    db.sql.get<{ hasta: string | null }>`SELECT max(hasta) AS hasta FROM cierres_caja`?.hasta ?? '';
+  return filas.map((fila) => {
+    const dia_cerrado = fila.emitida_at <= cierre;
+    const edicion = dia_cerrado || modoVerifactu ? 'rectificativa' : 'directo';
+    return {
+      ...fila,
+      desglose: leerJson<DesgloseIva[]>(fila.desglose_json) ?? [],
+      lineas: lineas.get(fila.id) ?? [],
+      dia_cerrado,
+      modo_verifactu: modoVerifactu,
+      edicion: fila.estado === 'emitida' ? edicion : null,
+    };
+  });
 }
 
 /**
@@ -129,7 +149,7 @@ export function sustituir(
   });
   db.sql.run`UPDATE fact_facturas SET estado = 'modificada', reemplazada_por_id = ${id},
     updated_at = datetime('now') WHERE id = ${anterior.id}`;
-  const factura = obtener(db, id) as FacturaCompleta;
+  const factura = exigirFactura(db, id);
   registrar(db, accion, factura, { motivo: nueva.motivo, antes, despues: foto(db, id) });
   return factura;
 }
@@ -139,17 +159,13 @@ export const vigenteDePedido = (db: Base, pedidoId: number): FilaFactura | null 
   db.sql.get<FilaFactura>`SELECT * FROM fact_facturas WHERE pedido_id = ${pedidoId} AND estado = 'emitida'
     ORDER BY id DESC LIMIT 1` ?? null;
 
-export const facturasDePedido = (db: Base, pedidoId: number): FacturaCompleta[] =>
-  db.sql.all<{ id: number }>`SELECT id FROM fact_facturas WHERE pedido_id = ${pedidoId} ORDER BY id`.map(
-    ({ id }) => obtener(db, id) as FacturaCompleta,
-  );
-
-/** Whether a close-out of any till has ended at that instant or later. */
-export const cerradaPorCaja = (db: Base, emitidaAt: string): boolean =>
-  db.sql.get`SELECT 1 FROM cierres_caja WHERE hasta >= ${emitidaAt} LIMIT 1` !== undefined;
-
-export const puedeEditarDirecto = (db: Base, factura: FilaFactura): boolean =>
-  factura.estado === 'emitida' && !leerAjustes(db).modoVerifactu && !cerradaPorCaja(db, factura.emitida_at);
+export function facturasDePedido(db: Base, pedidoId: number): FacturaCompleta[] {
+  const suyas = db.sql.all<{ id: number }>`SELECT id FROM fact_facturas WHERE pedido_id = ${pedidoId}`;
+  return obtenerVarias(
+    db,
+    suyas.map(({ id }) => id),
+  ).sort((a, b) => a.id - b.id);
+}
 
 export const clienteDeFactura = (factura: FilaFactura): ClienteFactura => ({
   cliente_id: factura.cliente_id,
@@ -163,8 +179,8 @@ export const clienteDeFactura = (factura: FilaFactura): ClienteFactura => ({
 });
 
 /** What the trail keeps of an invoice, read from the base now. */
-export function foto(db: Base, facturaId: number) {
-  const factura = leerFactura(db, facturaId) as FilaFactura;
+export function foto(db: Base, facturaId: number): FotoDeFactura {
+  const factura = exigirFactura(db, facturaId);
   const { cliente_id: _, ...cliente } = clienteDeFactura(factura);
   return {
     numero: factura.numero_texto,
@@ -174,7 +190,7 @@ export function foto(db: Base, facturaId: number) {
     total: factura.total,
     forma_pago: factura.forma_pago,
     cliente,
-    lineas: leerLineas(db, facturaId).map(
+    lineas: factura.lineas.map(
       ({ descripcion, cantidad, precio_unitario, descuento, iva_porcentaje, total }) => ({
         descripcion,
         cantidad,

@@ -50,9 +50,13 @@ export function qr(datos: string, { tamano = 6, correccion = 49 } = {}): Buffer 
 
 /**
  * Wraps words; a parenthesised group stays whole while it fits on a line, since it is one modification of a
- * dish. `primera` starts the first line, `sangria` the others.
+ * dish (unless `conGrupos` is off). `primera` starts the first line, `sangria` the others.
  */
-export function envolver(contenido: string, ancho: number, { sangria = '', primera = '' } = {}): string[] {
+export function envolver(
+  contenido: string,
+  ancho: number,
+  { sangria = '', primera = '', conGrupos = true } = {},
+): string[] {
   const hueco = ancho - Math.max(sangria.length, primera.length);
   const lineas: string[] = [];
   let abierta: string | null = null;
@@ -61,7 +65,7 @@ export function envolver(contenido: string, ancho: number, { sangria = '', prime
     if (abierta !== null) lineas.push(abierta);
     abierta = null;
   };
-  for (const pieza of piezasDe(contenido, hueco)) {
+  for (const pieza of conGrupos ? piezasDe(contenido, hueco) : contenido.split(/\s+/)) {
     let resto = pieza;
     while (resto.length > hueco) {
       cerrar();

@@ -1,7 +1,7 @@
 // The customer's address as documents write it.
 
-import { colapsar } from '../../../comun/nombres.ts';
-import type { FilaFactura } from '../../../comun/tipos/factura.ts';
+import { colapsar } from './nombres.ts';
+import type { FilaFactura } from './tipos/factura.ts';
 
 type ConDireccion = Partial<
   Pick<FilaFactura, 'cliente_direccion' | 'cliente_cp' | 'cliente_localidad' | 'cliente_provincia'>

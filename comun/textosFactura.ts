@@ -1,0 +1,43 @@
+// What the documents and the screens both say of an invoice.
+import type { EstadoFactura, FormaPagoFactura, TipoFactura } from './tipos/factura.ts';
+
+const FORMAS_DE_PAGO: Readonly<Record<FormaPagoFactura, string>> = {
+  efectivo: 'Efectivo',
+  tarjeta: 'Tarjeta',
+  datafono: 'Datáfono',
+  mixto: 'Efectivo y tarjeta',
+  otro: 'Otro',
+};
+
+/** Empty for none, and for one that is not known. */
+export const etiquetaFormaPago = (forma: FormaPagoFactura | null | undefined): string =>
+  (forma && FORMAS_DE_PAGO[forma]) || '';
+
+export const TIPOS_TEXTO: Readonly<Record<TipoFactura, string>> = {
+  simplificada: 'Simplificada',
+  completa: 'Completa',
+  rectificativa: 'Rectificativa',
+};
+
+/** What an invoice is, in one word: its state once it no longer counts, else its type. */
+export function claseDeFactura({ estado, tipo }: { estado: EstadoFactura; tipo: TipoFactura }): string {
+  if (estado === 'emitida') return TIPOS_TEXTO[tipo];
+  return estado === 'anulada' ? 'Anulada' : 'Modificada';
+}
+
+/** "2026-03-09" as "09/03/2026"; any other text stays as it is. */
+export const fechaES = (dia: string): string => dia.replace(/^(\d{4})-(\d{2})-(\d{2})$/, '$3/$2/$1');
+
+/** "1,5": a quantity or a rate with all its decimals. */
+export const conComa = (numero: number): string => String(numero).replace('.', ',');
+
+export const cuantasFacturas = (n: number): string => `${n} ${n === 1 ? 'factura' : 'facturas'}`;
+
+/** Cancelled and replaced invoices add nothing. */
+export const totalEnVigor = (facturas: readonly { estado: EstadoFactura; total: number }[]): number =>
+  facturas.reduce((suma, { estado, total }) => (estado === 'emitida' ? suma + total : suma), 0);
+
+export const nombreSeguro = (texto: string): string => texto.replace(/[^A-Za-z0-9._-]+/g, '_');
+
+export const nombreDeExcel = ({ desde, hasta }: { desde?: string; hasta?: string }): string =>
+  nombreSeguro(`facturas_${desde || hasta ? `${desde || 'inicio'}_a_${hasta || 'hoy'}` : 'todas'}.xlsx`);

@@ -1,0 +1,14 @@
+import { compartir } from '../compartidos.ts';
+import { crearDocumentos } from '../services/facturacion/documentos/documentos.ts';
+import { abridorReal } from '../utils/abridor.ts';
+import type { Iniciador } from './servidor.ts';
+
+export const montarFacturacion: Iniciador = ({ app, db, lector, opciones }) => {
+  const documentosDeFacturas = crearDocumentos({
+    db,
+    pdfDe: (id) => lector.cuerpo('pdfDeFactura', id),
+    abrir: opciones.abrirArchivo ?? abridorReal,
+  });
+  compartir(app, { documentosDeFacturas });
+  return undefined;
+};

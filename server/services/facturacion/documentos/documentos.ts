@@ -1,0 +1,168 @@
+// One invoice on its way to paper, to a folder or to the customer. Nothing here changes it; all leaves a trail.
+import { existsSync } from 'node:fs';
+import { mkdir, open, writeFile } from 'node:fs/promises';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { eurosTexto } from '../../../../comun/dinero.ts';
+import { etiquetaFormaPago, fechaES, nombreSeguro } from '../../../../comun/textosFactura.ts';
+import type { CanalDeEnvio, EnvioDeFactura } from '../../../../comun/tipos/envioFacturas.ts';
+import type { FilaFactura } from '../../../../comun/tipos/factura.ts';
+import { type Base, transaccion } from '../../../db/sqlite.ts';
+import type { Abridor } from '../../../utils/abridor.ts';
+import { leerDato } from '../../config/datosLocal.ts';
+import { comprobarImpresoraConectada, imprimirBuffer } from '../../impresion/impresoraDirecta.ts';
+import { getPolitica } from '../../impresion/politicaImpresion.ts';
+import { leerAjustes } from '../ajustes.ts';
+import { registrar } from '../auditoria.ts';
+import { errorDatos } from '../calculo.ts';
+import { exigirFactura } from '../registroFacturas.ts';
+import { anotar } from './destinosEnvio.ts';
+import { generarPdfFacturas } from './facturaPdfPropia.ts';
+import { cartaCon, enlaceDe, exigirCanal, exigirDestino, nombreDelLocal } from './mensajes.ts';
+import { construirTicketFactura } from './ticketFactura.ts';
+
+/** A read of the reader thread: ask it for this one by name, and the tills never wait for the drawing. */
+export const pdfDeFactura = (db: Base, id: number): Promise<Buffer> =>
+  generarPdfFacturas([exigirFactura(db, id)], leerAjustes(db));
+
+type Resultado<T> = ({ ok: true } & T) | { ok: false; error: string };
+
+export type Documentos = ReturnType<typeof crearDocumentos>;
+
+interface Dependencias {
+  db: Base;
+  pdfDe(id: number): Promise<Buffer>;
+  abrir: Abridor;
+}
+
+export function crearDocumentos({ db, pdfDe, abrir }: Dependencias) {
+  const apuntar = (factura: FilaFactura, motivo: string) => registrar(db, 'imprimir', factura, { motivo });
+
+  return {
+    async verPdf(id: number, descargar: boolean): Promise<{ pdf: Buffer; nombre: string }> {
+      const factura = exigirFactura(db, id);
+      const pdf = await pdfDe(id);
+      apuntar(factura, descargar ? 'descarga PDF' : 'ver PDF');
+      return { pdf, nombre: nombreDePdf(factura) };
+    },
+
+    /** Always on a printer of the principal PC, with no queue and no retry. */
+    async imprimirTicketFactura(id: number): Promise<Resultado<{ impresora: string }>> {
+      const factura = exigirFactura(db, id);
+      const impresora = impresoraDe(db, factura);
+      try {
+        await comprobarImpresoraConectada(impresora);
+        await imprimirBuffer(impresora, construirTicketFactura(factura, leerAjustes(db)));
+      } catch (error) {
+        const { message } = error as Error;
+        apuntar(factura, `ticket (no salió: ${message})`);
+        return { ok: false, error: `No se pudo imprimir el ticket: ${message}` };
+      }
+      apuntar(factura, 'ticket');
+      return { ok: true, impresora };
+    },
+
+    /** Opens it in the viewer of the principal PC, to be printed from there. */
+    async abrirA4(id: number): Promise<Resultado<{ ruta: string }>> {
+      const factura = exigirFactura(db, id);
+      const carpeta = join(tmpdir(), 'tavol-facturas-a4');
+      const ruta = join(carpeta, nombreDePdf(factura));
+      try {
+        await mkdir(carpeta, { recursive: true });
+        await writeFile(ruta, await pdfDe(id));
+        await abrir(ruta);
+      } catch (error) {
+        const { message } = error as Error;
+        apuntar(factura, `A4 (no se abrió: ${message})`);
+        return { ok: false, error: `No se pudo abrir el PDF: ${message}` };
+      }
+      apuntar(factura, 'A4');
+      return { ok: true, ruta };
+    },
+
+    async guardarPdfFactura(id: number): Promise<{ ok: true; ruta: string }> {
+      const factura = exigirFactura(db, id);
+      const ruta = await escribirPdf(await pdfDe(id), factura);
+      apuntar(factura, 'pdf');
+      return { ok: true, ruta };
+    },
+
+    async enlacesEnvio(id: number, pedido: { canal?: unknown; destino?: unknown }): Promise<EnvioDeFactura> {
+      const factura = exigirFactura(db, id);
+      const canal = exigirCanal(pedido.canal);
+      const destino = destinoDe(db, factura, canal, String(pedido.destino ?? '').trim());
+      const pdf = await pdfDe(id);
+      const ruta_pdf = await escribirPdf(pdf, factura);
+      return transaccion(db, () => {
+        registrar(db, 'enviar', factura, { motivo: canal, despues: { destino } });
+        anotar(db, canal, destino);
+        const mensaje = mensajeDe(factura, canal, nombreDelLocal(db));
+        const enlace = enlaceDe(canal, destino, mensaje.asunto ?? '', mensaje.texto);
+        return {
+          nombre: nombreDePdf(factura),
+          pdf_base64: pdf.toString('base64'),
+          canal,
+          destino,
+          ruta_pdf,
+          ...mensaje,
+          enlace,
+        };
+      });
+    },
+  };
+}
+
+const nombreDePdf = ({ numero_texto }: FilaFactura, copia = 1): string =>
+  `${nombreSeguro(numero_texto)}${copia > 1 ? ` (${copia})` : ''}.pdf`;
+
+function impresoraDe(db: Base, { pedido_id }: FilaFactura): string {
+  const pedido = db.sql.get<{ tipo: string }>`SELECT tipo FROM pedidos WHERE id = ${pedido_id}`;
+  return getPolitica(db, pedido?.tipo ?? 'mesa').impresora || leerDato(db, 'impresora_nombre');
+}
+
+/** Replaces an earlier copy; a file of that name which is no PDF is somebody else's, and stays. */
+async function escribirPdf(pdf: Buffer, factura: FilaFactura): Promise<string> {
+  const carpeta = join(homedir(), 'Documents', 'Tavol', 'Facturas', String(factura.anio));
+  await mkdir(carpeta, { recursive: true });
+  for (let copia = 1; ; copia++) {
+    const ruta = join(carpeta, nombreDePdf(factura, copia));
+    if (existsSync(ruta) && !(await esPdf(ruta))) continue;
+    await writeFile(ruta, pdf);
+    return ruta;
+  }
+}
+
+async function esPdf(ruta: string): Promise<boolean> {
+  try {
+    const archivo = await open(ruta);
+    const { buffer } = await archivo.read(Buffer.alloc(4)).finally(() => archivo.close());
+    return buffer.toString() === '%PDF';
+  } catch {
+    return false;
+  }
+}
+
+function destinoDe(db: Base, factura: FilaFactura, canal: CanalDeEnvio, escrito: string): string {
+  const ficha = db.sql.get<{ email: string | null; telefono: string | null }>`
+    SELECT email, telefono FROM clientes WHERE id = ${factura.cliente_id}`;
+  const conocido = canal === 'email' ? factura.cliente_email || ficha?.email : ficha?.telefono;
+  const destino = escrito || conocido?.trim();
+  if (destino) return exigirDestino(canal, destino);
+  throw errorDatos(
+    `No hay un ${canal === 'email' ? 'email' : 'teléfono'} para esta factura: escríbelo para poder enviarla (o ponlo en la ficha del cliente)`,
+  );
+}
+
+function mensajeDe(
+  factura: FilaFactura,
+  canal: CanalDeEnvio,
+  local: string,
+): { texto: string; asunto?: string } {
+  const { numero_texto: numero, forma_pago } = factura;
+  const importe = eurosTexto(factura.estado === 'anulada' ? factura.total_original : factura.total);
+  const pago = forma_pago ? ` (${etiquetaFormaPago(forma_pago)})` : '';
+  const cual = `la factura ${numero} del ${fechaES(factura.fecha)}, por ${importe}${pago}`;
+  return canal === 'email'
+    ? { texto: cartaCon(`Te enviamos en PDF ${cual}.`, local), asunto: `Factura ${numero} — ${local}` }
+    : { texto: `Hola, te enviamos en PDF ${cual}. — ${local}` };
+}
