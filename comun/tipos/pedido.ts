@@ -428,3 +428,26 @@ export interface PedidoRecuperado {
   avisos: string[];
   completo: boolean;
 }
+
+export interface RecuperacionDeTodos {
+  recuperados: number;
+  parciales: number;
+  /** Complete ones that came back with something to look at. */
+  avisos: number;
+  fallidos: { numero: number | null; error: string }[];
+}
+
+/** What has to be typed to delete many orders at once. */
+export const PALABRA_DE_CONFIRMACION = 'BORRAR';
+
+export interface BorradoDePedidos {
+  borrados: number;
+  /** File name of the copy of the base; null when there was nothing to delete. */
+  copia: string | null;
+}
+
+/** Another device that has an order open. */
+export interface EquipoEditando {
+  equipo: string;
+  nombre: string;
+}

@@ -10,3 +10,12 @@ export interface Repartidor {
   created_at: string;
   updated_at: string;
 }
+
+/** What GET /api/repartidores answers. */
+export interface ListaDeRepartidores {
+  repartidores: Repartidor[];
+  /** Minutes out after which the screens flag a driver. */
+  aviso_minutos: number;
+  /** The float offered to a driver who goes on shift. */
+  fondo_diario: number;
+}

@@ -1,16 +1,13 @@
 // Reading, creating, moving on and deleting orders. Literal paths stand before `/:id`.
 import type { Request } from 'express';
+import { PALABRA_DE_CONFIRMACION } from '../../comun/tipos/pedido.ts';
 import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
 import { canalDePeticion } from '../services/catalogo/canalesService.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { imprimirAlEntrar, imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
 import { avisadoresEnUso, cantidadAvisadores } from '../services/pedidos/avisadoresService.ts';
-import {
-  borrarTodosLosPedidos,
-  contarPedidos,
-  PALABRA_DE_CONFIRMACION,
-} from '../services/pedidos/borrarPedidos.ts';
+import { borrarTodosLosPedidos, contarPedidos } from '../services/pedidos/borrarPedidos.ts';
 import {
   actualizarAlergias,
   actualizarPagaCon,

@@ -1,14 +1,14 @@
 import { Search } from 'lucide-react';
+import type { ComponentProps } from 'react';
 import estilos from './Buscador.module.css';
 import { Entrada } from './Campo.tsx';
 
-interface PropsDeBuscador {
+interface PropsDeBuscador extends ComponentProps<typeof Entrada> {
   value: string;
   alCambiar(texto: string): void;
-  placeholder?: string;
 }
 
-export function Buscador({ value, alCambiar, placeholder = 'Buscar…' }: PropsDeBuscador) {
+export function Buscador({ value, alCambiar, placeholder = 'Buscar…', ...resto }: PropsDeBuscador) {
   return (
     <div className={estilos.buscador}>
       <Search aria-hidden />
@@ -17,6 +17,7 @@ export function Buscador({ value, alCambiar, placeholder = 'Buscar…' }: PropsD
         value={value}
         placeholder={placeholder}
         aria-label={placeholder.replace('…', '')}
+        {...resto}
         onChange={(evento) => alCambiar(evento.target.value)}
       />
     </div>

@@ -12,5 +12,7 @@ export interface PropsDePantalla {
 /** The screen for each id; the sidebar shows the ids that have one. All but the sale load with `lazy`. */
 export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsDePantalla>>>> = {
   'nuevo-pedido': NuevoPedidoScreen,
+  pedidos: lazy(async () => ({ default: (await import('./Cocina/PedidosScreen.tsx')).PedidosScreen })),
+  mesas: lazy(async () => ({ default: (await import('./Mesas/MesasScreen.tsx')).MesasScreen })),
   ajustes: lazy(() => import('./Configuracion/ConfigScreen.tsx').then((m) => ({ default: m.ConfigScreen }))),
 };

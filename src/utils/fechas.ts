@@ -31,9 +31,16 @@ export function fechaLarga(dia: string): string {
   return texto.charAt(0).toUpperCase() + texto.slice(1);
 }
 
+/** Whole minutes since a server time, never below 0. */
+export const minutosDesde = (texto: string, ahora = Date.now()): number =>
+  Math.max(0, Math.floor((ahora - fechaServidor(texto).getTime()) / 60_000));
+
+/** "29/10" of a local date. */
+export const diaYMes = (fecha: Date): string => fechaIso(fecha).split('-').slice(1).reverse().join('/');
+
 /** How long ago: "ahora mismo", "hace 59 min", "hace 1 h 0 min". */
 export function haceTexto(texto: string, ahora = Date.now()): string {
-  const minutos = Math.floor((ahora - fechaServidor(texto).getTime()) / 60_000);
+  const minutos = minutosDesde(texto, ahora);
   if (minutos < 1) return 'ahora mismo';
   return minutos < 60 ? `hace ${minutos} min` : `hace ${Math.floor(minutos / 60)} h ${minutos % 60} min`;
 }

@@ -46,3 +46,20 @@ export function recordarEstado<T>(clave: string, inicial: T | (() => T), permiti
 export const leerLocal = <T>(clave: string): T | undefined => leer(local, clave) as T | undefined;
 
 export const guardarLocal = (clave: string, valor: unknown): void => guardar(local, clave, valor);
+
+/** A word kept across restarts as it stands, not as JSON. */
+export function leerTextoLocal(clave: string): string | null {
+  try {
+    return localStorage.getItem(clave);
+  } catch {
+    return null;
+  }
+}
+
+export function guardarTextoLocal(clave: string, texto: string): void {
+  try {
+    localStorage.setItem(clave, texto);
+  } catch {
+    // Full or forbidden storage: the choice lasts while the screen is open.
+  }
+}

@@ -1,16 +1,12 @@
 // Many orders at once. The base is copied first, in case it was a mistake.
 
+import type { BorradoDePedidos } from '../../../comun/tipos/pedido.ts';
 import { copiarBase } from '../../db/copiasDeBase.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { eliminarPedidos } from './eliminarPedido.ts';
 
-export const PALABRA_DE_CONFIRMACION = 'BORRAR';
-
-export interface Borrado {
-  borrados: number;
+interface Borrado extends BorradoDePedidos {
   ids: number[];
-  /** File name of the copy; null when there was nothing to delete. */
-  copia: string | null;
 }
 
 export const contarPedidos = (db: Base): number =>

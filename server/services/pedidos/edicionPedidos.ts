@@ -1,4 +1,5 @@
 // Which devices have an order open right now. It only warns: nothing is locked, and a restart forgets it.
+import type { EquipoEditando } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { nombreDeEquipo } from '../equipos/equiposService.ts';
 
@@ -13,7 +14,7 @@ export function marcar(
   pedidoId: number,
   equipo: string,
   { ahora = Date.now() }: { ahora?: number } = {},
-): { equipo: string; nombre: string }[] {
+): EquipoEditando[] {
   const delPedido = marcas.get(pedidoId) ?? new Map<string, number>();
   marcas.set(pedidoId, delPedido);
   delPedido.set(equipo, ahora + CADUCA_MS);

@@ -4,6 +4,7 @@ import type {
   PedidoBorrado,
   PedidoCompleto,
   PedidoRecuperado,
+  RecuperacionDeTodos,
 } from '../../../comun/tipos/pedido.ts';
 import { sinClave } from '../../db/claveDePeticion.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
@@ -84,14 +85,6 @@ export function restaurarPedidoBorrado(db: Base, borradoId: number): PedidoRecup
       WHERE id = ${borrado.id}`;
     return { pedido: getPedidoCompleto(db, id) as PedidoCompleto, avisos, completo: Boolean(copia?.pedido) };
   });
-}
-
-export interface RecuperacionDeTodos {
-  recuperados: number;
-  parciales: number;
-  /** Complete ones that came back with something to look at. */
-  avisos: number;
-  fallidos: { numero: number | null; error: string }[];
 }
 
 /**

@@ -1,4 +1,5 @@
 import { useEffect, useMemo } from 'react';
+import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { FamiliaCompleta } from '../../../comun/tipos/familia.ts';
 import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { usarAjustes } from '../../utils/ajustes/ajustes.ts';
@@ -10,8 +11,8 @@ interface DatosDeCarta {
   productos: ProductoCompleto[];
 }
 
-/** The menu as it was last read: a screen that comes back shows it at once. */
-let ultima: DatosDeCarta | undefined;
+/** Each menu as it was last read: a screen that comes back shows it at once. */
+const ultimas = new Map<Canal, DatosDeCarta>();
 
 interface Carta {
   /** Only those with something to sell. */
@@ -22,11 +23,13 @@ interface Carta {
   recargar(): Promise<void>;
 }
 
-/** The menu of this window's channel, kept current. */
-export function usarCarta(ponerMal: (cambio: (antes: string) => string) => void): Carta {
+/** The menu of a channel, kept current. The channel stays the same for the life of the component. */
+export function usarCarta(
+  ponerMal: (cambio: (antes: string) => string) => void,
+  canal: Canal = canalActual(),
+): Carta {
   const { datos, error, recargar } = usarDatos(
     async (api): Promise<DatosDeCarta> => {
-      const canal = canalActual();
       const [familias, productos] = await Promise.all([
         api.getCategorias({ canal }),
         api.getProductos(null, { canal }),
@@ -35,7 +38,8 @@ export function usarCarta(ponerMal: (cambio: (antes: string) => string) => void)
     },
     { ambitos: ['catalogo'], eventos: ['carta:actualizada', 'productos:cambio', 'stock:cambio'] },
   );
-  ultima = datos ?? ultima;
+  if (datos) ultimas.set(canal, datos);
+  const ultima = ultimas.get(canal);
   const { familias = [], productos = [] } = ultima ?? {};
 
   useEffect(() => {

@@ -1,10 +1,13 @@
 import type { Avisadores } from '../../../comun/tipos/avisador.ts';
 import type { MatrizCanales } from '../../../comun/tipos/canales.ts';
 import type { CambioDeCargos, Cargo } from '../../../comun/tipos/cargo.ts';
+import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
 import type {
+  BorradoDePedidos,
   CobroQr,
   CosteExtra,
   CuentaAbierta,
+  EquipoEditando,
   EstadoPedido,
   LineaNueva,
   MetodoPago,
@@ -15,6 +18,7 @@ import type {
   PedidoDeHistorial,
   PedidoListado,
   PedidoRecuperado,
+  RecuperacionDeTodos,
   Tablero,
   TipoInvitacion,
 } from '../../../comun/tipos/pedido.ts';
@@ -89,10 +93,7 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
         soloPendientes?: boolean;
       } = {},
     ) =>
-      post<{
-        ok: boolean;
-        cocinas?: { cocina: number; nombre: string; estado: string; error: string | null }[];
-      }>(
+      post<{ ok: boolean; cocinas?: EstadoComanda[] }>(
         `/api/pedidos/${id}/reimprimir`,
         soloPendientes
           ? { solo_pendientes: true }
@@ -151,20 +152,21 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
       linea: number,
       { tipo = null, cantidad }: { tipo?: TipoInvitacion | null; cantidad?: number } = {},
     ): Pedido => post(`/api/pedidos/${id}/items/${linea}/invitacion`, { tipo, cantidad }),
-    imprimirPendientesPedido: (id: number) => post(`/api/pedidos/${id}/imprimir-pendientes`),
+    imprimirPendientesPedido: (id: number) => post<{ ok: boolean }>(`/api/pedidos/${id}/imprimir-pendientes`),
     marcarMenuRevisado: (id: number): Pedido => patch(`/api/pedidos/${id}/aviso-menu`),
     actualizarAlergiasPedido: (id: number, alergias: string[]): Pedido =>
       put(`/api/pedidos/${id}/alergias`, { alergias }),
-    marcarEdicionPedido: (id: number) => post(`/api/pedidos/${id}/edicion`),
-    liberarEdicionPedido: (id: number) => borrar(`/api/pedidos/${id}/edicion`),
-    getPagoQr: (id: number) => get(`/api/pedidos/${id}/pago-qr`),
+    marcarEdicionPedido: (id: number) => post<{ otros: EquipoEditando[] }>(`/api/pedidos/${id}/edicion`),
+    liberarEdicionPedido: (id: number) => borrar<{ ok: boolean }>(`/api/pedidos/${id}/edicion`),
+    getPagoQr: (id: number) => get<Pick<CobroQr, 'url' | 'qrDataUrl'>>(`/api/pedidos/${id}/pago-qr`),
     eliminarPedido: (id: number) => borrar<null>(`/api/pedidos/${id}`),
-    contarPedidos: () => get('/api/pedidos/conteo'),
+    contarPedidos: () => get<{ total: number }>('/api/pedidos/conteo'),
     borrarTodosLosPedidos: (confirmacion: string, ids?: number[]) =>
-      post('/api/pedidos/borrar-todos', { confirmacion, ids }),
+      post<BorradoDePedidos>('/api/pedidos/borrar-todos', { confirmacion, ids }),
     pedidosBorrados: () => get<Papelera>('/api/pedidos/borrados'),
     recuperarPedidoBorrado: (id: number) => post<PedidoRecuperado>(`/api/pedidos/borrados/${id}/recuperar`),
-    recuperarTodosLosPedidosBorrados: () => post('/api/pedidos/borrados/recuperar-todos'),
+    recuperarTodosLosPedidosBorrados: () =>
+      post<RecuperacionDeTodos>('/api/pedidos/borrados/recuperar-todos'),
 
     cobrarParteCuenta: (
       id: number,
@@ -181,7 +183,8 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
         importe: number;
         pedido: PedidoCompleto;
       }>(`/api/pedidos/${id}/cobro-qr/${cobro}`),
-    cancelarCobroQr: (id: number, cobro: number) => borrar(`/api/pedidos/${id}/cobro-qr/${cobro}`),
+    cancelarCobroQr: (id: number, cobro: number) =>
+      borrar<{ ok: boolean }>(`/api/pedidos/${id}/cobro-qr/${cobro}`),
 
     getCanales: () => get<MatrizCanales>('/api/canales'),
     guardarCanales: (datos: Datos) => put<MatrizCanales>('/api/canales', datos),

@@ -1,9 +1,9 @@
 import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
+import type { ListaDeRepartidores } from '../../../comun/tipos/reparto.ts';
 import { type Datos, enRuta, type Filtros, siHay, todos, type Verbos } from './verbos.ts';
 
 export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
-  getRepartidores: (bajas = false) =>
-    get<{ repartidores: { id: number; nombre: string }[] }>(`/api/repartidores${bajas ? '?bajas=1' : ''}`),
+  getRepartidores: (bajas = false) => get<ListaDeRepartidores>(`/api/repartidores${bajas ? '?bajas=1' : ''}`),
   crearRepartidor: (datos: Datos) => post('/api/repartidores', datos),
   actualizarRepartidor: (id: number, datos: Datos) => put(`/api/repartidores/${id}`, datos),
   bajaRepartidor: (id: number) => borrar(`/api/repartidores/${id}`),
@@ -13,9 +13,11 @@ export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
   getPagosRepartidor: (id: number, { alcance = 'turno', fecha }: { alcance?: string; fecha?: string } = {}) =>
     get(`/api/repartidores/${id}/pagos${siHay({ alcance, fecha })}`),
   asignarRepartidor: (pedido: number, repartidor: number | null) =>
-    post('/api/repartidores/asignar', { pedido_id: pedido, repartidor_id: repartidor }),
+    post<{ ok: true }>('/api/repartidores/asignar', { pedido_id: pedido, repartidor_id: repartidor }),
   salirPedidoARepartir: (pedido: number, repartidor?: number) =>
-    post(`/api/repartidores/pedidos/${pedido}/salir`, { repartidor_id: repartidor }),
+    post<{ ok: true; repartidor_id: number }>(`/api/repartidores/pedidos/${pedido}/salir`, {
+      repartidor_id: repartidor,
+    }),
   salirARepartir: (id: number) => post(`/api/repartidores/${id}/salir`),
   reimprimirHojaRuta: (id: number) => post(`/api/repartidores/${id}/hoja-ruta`),
   repartidorHaVuelto: (id: number) => post(`/api/repartidores/${id}/vuelta`),

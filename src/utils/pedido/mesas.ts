@@ -14,17 +14,23 @@ export type PedidoDeMesa = Pick<
   'id' | 'tipo' | 'estado' | 'origen' | 'cocina_retenida' | 'mesa_numero' | 'created_at'
 >;
 
-export const ocupaMesa = ({ tipo, estado, origen, cocina_retenida }: PedidoDeMesa): boolean =>
-  tipo === 'mesa' && ESTADOS_ABIERTOS.includes(estado) && !(cocina_retenida && origen === 'kiosko');
+/** A kiosk order that nobody has paid yet: for the house it does not exist so far. */
+export const esperaEnKiosko = (pedido: Pick<PedidoListado, 'origen' | 'cocina_retenida'>): boolean =>
+  Boolean(pedido.cocina_retenida) && pedido.origen === 'kiosko';
+
+export const ocupaMesa = (pedido: PedidoDeMesa): boolean =>
+  pedido.tipo === 'mesa' && ESTADOS_ABIERTOS.includes(pedido.estado) && !esperaEnKiosko(pedido);
 
 export function usarZonasMesas(): ZonaConMesas[] {
   const ajustes = usarAjustes();
   return useMemo(() => zonasDeConfig((clave) => ajustes[clave]), [ajustes]);
 }
 
-/** The open table orders, kept current. */
-export function usarMesasAbiertas(): readonly PedidoListado[] {
-  const { datos, poner } = usarDatos(async (api) =>
+export const usarMesasAbiertas = (): readonly PedidoListado[] => usarPedidosDeMesa().pedidos;
+
+/** The open table orders, kept current; `cambiar` takes an order's new version, or none for a deleted one. */
+export function usarPedidosDeMesa() {
+  const { datos, cargando, poner } = usarDatos(async (api) =>
     (await api.getPedidos(ESTADOS_ABIERTOS)).filter(ocupaMesa),
   );
   const cambiar = (id: number, pedido?: PedidoListado) =>
@@ -35,7 +41,7 @@ export function usarMesasAbiertas(): readonly PedidoListado[] {
   usarEvento('pedido:nuevo', (pedido) => cambiar(pedido.id, pedido));
   usarEvento('pedido:actualizado', (pedido) => cambiar(pedido.id, pedido));
   usarEvento('pedido:eliminado', ({ pedido_id }) => cambiar(pedido_id));
-  return datos ?? NINGUNO;
+  return { pedidos: datos ?? NINGUNO, cargando, cambiar };
 }
 
 const NINGUNO: readonly PedidoListado[] = [];

@@ -1,32 +1,32 @@
 import { CircleCheck } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { formatoEuros } from '../../../comun/dinero.ts';
-import type { CobroPedido, MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import { Banda } from '../../components/Banda.tsx';
-import { Boton } from '../../components/Boton.tsx';
-import { Cifra } from '../../components/Cifra.tsx';
-import { alFinal, Modal } from '../../components/Modal.tsx';
-import { Pestanas } from '../../components/Pestanas.tsx';
-import type { ParteDeCuenta } from '../../utils/api/pedidos.ts';
+import { formatoEuros } from '../../../../comun/dinero.ts';
+import type { CobroPedido, MetodoPago, PedidoListado } from '../../../../comun/tipos/pedido.ts';
+import { Banda } from '../../../components/Banda.tsx';
+import { Boton } from '../../../components/Boton.tsx';
+import { Cifra } from '../../../components/Cifra.tsx';
+import { alFinal, Modal } from '../../../components/Modal.tsx';
+import { Pestanas } from '../../../components/Pestanas.tsx';
+import type { ParteDeCuenta } from '../../../utils/api/pedidos.ts';
 import {
   cancelarPantalla,
   enviarCobroPantalla,
   enviarGraciasPantalla,
-} from '../../utils/caja/pantallaCliente.ts';
-import { haceTexto } from '../../utils/fechas.ts';
-import { type Pregunta, preguntar } from '../../utils/preguntar.ts';
-import { clienteApi } from '../../utils/servidor/clienteApi.ts';
-import { usarAccion } from '../../utils/usarAccion.ts';
-import { usarUltima } from '../../utils/usarUltima.ts';
+} from '../../../utils/caja/pantallaCliente.ts';
+import { haceTexto } from '../../../utils/fechas.ts';
+import { type Pregunta, preguntar } from '../../../utils/preguntar.ts';
+import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarAccion } from '../../../utils/usarAccion.ts';
+import { usarUltima } from '../../../utils/usarUltima.ts';
 import { CobroConQr, type ParteConQr } from './CobroConQr.tsx';
 import estilos from './ModalDividirCuenta.module.css';
 import { PartesIguales } from './PartesIguales.tsx';
 import { PorArticulos } from './PorArticulos.tsx';
 
 interface PropsDeDividir {
-  pedido: PedidoCompleto;
+  pedido: PedidoListado;
   /** Every version of the order that a payment or its undoing leaves. */
-  onCambiado(pedido: PedidoCompleto): void;
+  onCambiado(pedido: PedidoListado): void;
   onClose(): void;
 }
 
@@ -165,7 +165,7 @@ export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDivid
   );
 }
 
-function usarPantallaDelCliente({ id, pendiente }: PedidoCompleto, saldada: boolean): void {
+function usarPantallaDelCliente({ id, pendiente }: PedidoListado, saldada: boolean): void {
   const pagada = usarUltima(saldada);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another pending amount is news for the customer.
   useEffect(() => {
@@ -181,11 +181,11 @@ function usarPantallaDelCliente({ id, pendiente }: PedidoCompleto, saldada: bool
 }
 
 interface PropsDeCobros {
-  pedido: PedidoCompleto;
+  pedido: PedidoListado;
   saldada: boolean;
   ocupado: boolean;
   ejecutar<T>(trabajo: () => Promise<T>): Promise<T | undefined>;
-  onCambiado(pedido: PedidoCompleto): void;
+  onCambiado(pedido: PedidoListado): void;
 }
 
 const detalleDe = ({ comensal, lineas }: CobroPedido): string =>
@@ -197,7 +197,7 @@ function CobrosRealizados({ pedido, saldada, ocupado, ejecutar, onCambiado }: Pr
   const { cobros } = pedido;
   if (cobros.length === 0) return null;
 
-  async function deshacer(pregunta: Pregunta, llamada: () => Promise<PedidoCompleto>) {
+  async function deshacer(pregunta: Pregunta, llamada: () => Promise<PedidoListado>) {
     if (await preguntar(pregunta)) await ejecutar(async () => onCambiado(await llamada()));
   }
 

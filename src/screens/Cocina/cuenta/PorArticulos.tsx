@@ -1,10 +1,10 @@
 import { Banknote, Check, CreditCard, Minus, Plus } from 'lucide-react';
 import { useState } from 'react';
-import { formatoEuros } from '../../../comun/dinero.ts';
-import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
-import { Boton } from '../../components/Boton.tsx';
-import { Entrada } from '../../components/Campo.tsx';
-import { clases } from '../../utils/clases.ts';
+import { formatoEuros } from '../../../../comun/dinero.ts';
+import type { MetodoPago } from '../../../../comun/tipos/pedido.ts';
+import { Boton } from '../../../components/Boton.tsx';
+import { Entrada } from '../../../components/Campo.tsx';
+import { clases } from '../../../utils/clases.ts';
 import {
   esCobrable,
   importeSeleccion,
@@ -12,7 +12,7 @@ import {
   recortarSeleccion,
   type Unidades,
   unidadesLibres,
-} from './cuentaDividida.ts';
+} from '../cuentaDividida.ts';
 import estilos from './ModalDividirCuenta.module.css';
 import type { PropsDePanel } from './PartesIguales.tsx';
 

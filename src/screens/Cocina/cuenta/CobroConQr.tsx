@@ -1,12 +1,12 @@
 import { CircleCheck, LoaderCircle } from 'lucide-react';
 import { useEffect } from 'react';
-import { formatoEuros } from '../../../comun/dinero.ts';
-import type { CobroQr } from '../../../comun/tipos/pedido.ts';
-import { Boton } from '../../components/Boton.tsx';
-import type { ParteDeCuenta } from '../../utils/api/pedidos.ts';
-import { clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
-import { usarEvento } from '../../utils/servidor/usarEvento.ts';
-import { usarUltima } from '../../utils/usarUltima.ts';
+import { formatoEuros } from '../../../../comun/dinero.ts';
+import type { CobroQr } from '../../../../comun/tipos/pedido.ts';
+import { Boton } from '../../../components/Boton.tsx';
+import type { ParteDeCuenta } from '../../../utils/api/pedidos.ts';
+import { clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
+import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
+import { usarUltima } from '../../../utils/usarUltima.ts';
 import estilos from './CobroConQr.module.css';
 
 /** A part that the diner pays with their own phone. */

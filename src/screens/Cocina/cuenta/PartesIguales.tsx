@@ -1,14 +1,14 @@
 import { Banknote, CreditCard, Minus, Plus } from 'lucide-react';
 import { useState } from 'react';
-import { formatoEuros } from '../../../comun/dinero.ts';
-import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import { Boton } from '../../components/Boton.tsx';
-import { MAX_PARTES, partesEfectivas, repartirEnPartes } from './cuentaDividida.ts';
+import { formatoEuros } from '../../../../comun/dinero.ts';
+import type { MetodoPago, PedidoListado } from '../../../../comun/tipos/pedido.ts';
+import { Boton } from '../../../components/Boton.tsx';
+import { MAX_PARTES, partesEfectivas, repartirEnPartes } from '../cuentaDividida.ts';
 import estilos from './ModalDividirCuenta.module.css';
 import type { CobrarParte } from './ModalDividirCuenta.tsx';
 
 export interface PropsDePanel {
-  pedido: PedidoCompleto;
+  pedido: PedidoListado;
   ocupado: boolean;
   cobrar: CobrarParte;
 }

@@ -1,0 +1,235 @@
+// What can be done to a whole order: when it is offered, what it reads and what it does. Card and dialog draw these.
+import {
+  ArrowLeft,
+  ArrowRight,
+  Banknote,
+  Bike,
+  CheckCheck,
+  ChefHat,
+  Coins,
+  FileText,
+  type LucideIcon,
+  MessageSquareWarning,
+  Printer,
+  ReceiptText,
+  Trash2,
+} from 'lucide-react';
+import { formatoEuros } from '../../../comun/dinero.ts';
+import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
+import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
+import { ESTADOS_ABIERTOS } from '../../utils/pedido/mesas.ts';
+import { preguntar } from '../../utils/preguntar.ts';
+import { clienteApi } from '../../utils/servidor/clienteApi.ts';
+import { type Columna, columnaDeEstado, type Pestana } from './tablero/pestanas.ts';
+import { numeroDe } from './textosPedido.ts';
+
+export interface AccionDePedido {
+  rotulo: string;
+  /** Its name for those who cannot see it, where the label alone says too little. */
+  etiqueta?: string;
+  icono: LucideIcon;
+  tono?: 'quita';
+  ayuda?: string | undefined;
+  /** What it reads while it runs. */
+  ocupado?: string;
+  impedida?: boolean;
+  /** Whoever draws the action shows its failure. */
+  hacer(): unknown;
+}
+
+export type Subdialogo = 'dividir' | 'factura' | 'facturaCompleta' | 'delivery';
+
+export interface Resultado {
+  ok: boolean;
+  texto: string;
+}
+
+/** What the actions that only the dialog has room for need of it. */
+export interface Medios {
+  onCambiado(pedido: PedidoListado): void;
+  onClose(borrado: boolean): void;
+  onAbrirCaja(id: number): Promise<void>;
+  abrir(subdialogo: Subdialogo): void;
+  avisar(resultado: Resultado | null): void;
+  /** Goes on once the order has the pager that it needs. */
+  conAvisador(seguir: () => unknown): Promise<void>;
+}
+
+const ofrecidas = (...acciones: (AccionDePedido | false)[]) => acciones.filter((accion) => accion !== false);
+
+export const estaTerminado = ({ estado }: PedidoListado): boolean =>
+  estado === 'entregado' || estado === 'cancelado';
+
+export const faltaComanda = ({ impresion, comanda_sin_imprimir }: PedidoListado): boolean =>
+  impresion?.estado === 'error' || comanda_sin_imprimir;
+
+/** What failed behind the order's back. The outcome of trying again comes as a live event. */
+export function reintentosDe(pedido: PedidoListado): AccionDePedido[] {
+  const { id, impresion, notificacion, factura } = pedido;
+  const causa = impresion?.estado === 'error' && impresion.ultimo_error;
+  return ofrecidas(
+    faltaComanda(pedido) && {
+      rotulo: 'La comanda no se ha impreso — imprimir',
+      icono: Printer,
+      tono: 'quita',
+      ayuda: `${causa ? `No se imprimió: ${causa}` : 'La comanda no se ha impreso'}. Toca para imprimirla`,
+      ocupado: 'Imprimiendo…',
+      hacer: () => clienteApi.reimprimirPedido(id, { soloPendientes: true }),
+    },
+    notificacion?.estado === 'error' && {
+      rotulo: 'Aviso no enviado — reintentar',
+      etiqueta: 'Reintentar aviso al cliente',
+      icono: MessageSquareWarning,
+      tono: 'quita',
+      ayuda: notificacion.ultimo_error ?? undefined,
+      hacer: () => clienteApi.reenviarNotificacion(id),
+    },
+    factura?.estado === 'error' && {
+      rotulo: 'No se facturó — reintentar',
+      etiqueta: 'No se pudo facturar — reintentar',
+      icono: ReceiptText,
+      tono: 'quita',
+      ayuda: factura.ultimo_error ?? undefined,
+      hacer: () => clienteApi.refacturar(id),
+    },
+  );
+}
+
+export type Mover = (pedido: PedidoListado, columna: Columna) => unknown;
+
+/** The taps that do what a drag does: to the columns of the tab before the order's own, and to those after it. */
+export function pasosDe(pedido: PedidoListado, pestana: Pestana, mover: Mover) {
+  const { columnas } = pestana;
+  const suya = columnas.findIndex(({ estado }) => estado === columnaDeEstado(pedido.estado, pestana));
+  const puedeSalir = pedido.tipo === 'delivery' && ESTADOS_ABIERTOS.includes(pedido.estado);
+  const hacia = (destinos: readonly Columna[], icono: LucideIcon): AccionDePedido[] =>
+    destinos
+      .filter(({ estado }) => pedido.estado !== 'cancelado' && (estado !== 'en_reparto' || puedeSalir))
+      .map((columna) => ({
+        rotulo: columna.titulo,
+        etiqueta: `Pasar a ${columna.titulo}`,
+        icono,
+        hacer: () => mover(pedido, columna),
+      }));
+  return {
+    atras: hacia(columnas.slice(0, Math.max(0, suya)), ArrowLeft),
+    adelante: hacia(columnas.slice(suya + 1), ArrowRight),
+  };
+}
+
+export function cobrosDe(pedido: PedidoListado, medios: Medios): AccionDePedido[] {
+  const { id, tipo, total, cobrado, pendiente, cobros } = pedido;
+  const pagado = pedido.estado_pago === 'pagado';
+  const divisible = tipo === 'mesa' && total > 0;
+  const dividir = () => medios.abrir('dividir');
+  return ofrecidas(
+    !pagado && {
+      rotulo:
+        cobrado > 0
+          ? `Cobrar lo que falta (${formatoEuros(pendiente)}) en efectivo`
+          : 'Abrir caja (cobrar en efectivo)',
+      icono: Banknote,
+      ocupado: 'Abriendo caja…',
+      hacer: () => medios.conAvisador(() => medios.onAbrirCaja(id)),
+    },
+    divisible &&
+      !pagado && { rotulo: 'Dividir cuenta', icono: Coins, hacer: () => medios.conAvisador(dividir) },
+    divisible && pagado && cobros.length > 0 && { rotulo: 'Ver cobros', icono: Coins, hacer: dividir },
+  );
+}
+
+export const facturasDe = ({ factura, estado_pago }: PedidoListado, { abrir }: Medios): AccionDePedido[] =>
+  ofrecidas(
+    factura?.propia === true && { rotulo: 'Ver factura', icono: ReceiptText, hacer: () => abrir('factura') },
+    estado_pago === 'pagado' &&
+      factura?.tipo !== 'completa' && {
+        rotulo: 'Factura con datos',
+        icono: FileText,
+        hacer: () => abrir('facturaCompleta'),
+      },
+  );
+
+/** Deleting comes first: it stands as far as can be from «Listo». */
+export function gestionesDe(pedido: PedidoListado, medios: Medios): AccionDePedido[] {
+  const retenida = Boolean(pedido.cocina_retenida);
+  const sigueEnCasa = pedido.tipo !== 'delivery' && !estaTerminado(pedido);
+  const conCocinas = pedido.cocinas.length > 0;
+  return ofrecidas(
+    { rotulo: 'Eliminar pedido', icono: Trash2, tono: 'quita', hacer: () => eliminar(pedido, medios) },
+    sigueEnCasa && { rotulo: 'Mover a delivery', icono: Bike, hacer: () => medios.abrir('delivery') },
+    {
+      rotulo: 'Imprimir comanda',
+      icono: Printer,
+      impedida: retenida,
+      ayuda: !retenida
+        ? 'Imprime la comanda principal con todos los artículos (en cocina no sale nada)'
+        : pedido.origen === 'camarero'
+          ? 'La comanda sale cuando el camarero la cierre en la app'
+          : 'Esperando el pago: la comanda sale cuando se cobre o elija efectivo',
+      hacer: () => clienteApi.reimprimirPedido(pedido.id, { soloPrincipal: true }),
+    },
+    {
+      rotulo: 'Imprimir en cocinas',
+      icono: ChefHat,
+      ocupado: 'Imprimiendo…',
+      impedida: retenida || !conCocinas,
+      ayuda: retenida
+        ? 'Esperando el pago o el cierre de la comanda: aún no sale nada en cocina'
+        : conCocinas
+          ? 'Vuelve a imprimir la comanda en cada cocina que tenga algo de este pedido (no imprime la principal)'
+          : 'Nada de este pedido va a una cocina',
+      async hacer() {
+        medios.avisar(null);
+        const { cocinas = [] } = await clienteApi.reimprimirPedido(pedido.id, { soloCocinas: true });
+        medios.avisar(resultadoDeCocinas(cocinas));
+      },
+    },
+    sigueEnCasa && {
+      rotulo: 'Cerrar comanda',
+      icono: CheckCheck,
+      ocupado: 'Cerrando…',
+      impedida: retenida,
+      ayuda: retenida ? 'La comanda del camarero sigue sin cerrar en la app' : 'Pasa el pedido a Finalizado',
+      hacer: () => cerrarComanda(pedido.id, medios),
+    },
+  );
+}
+
+/** A printer that fails never keeps an order open. */
+async function cerrarComanda(id: number, { onCambiado, onClose }: Medios): Promise<void> {
+  await clienteApi.imprimirPendientesPedido(id).catch(() => {});
+  await clienteApi.reimprimirPedido(id, { soloPrincipal: true }).catch(() => {});
+  onCambiado(await clienteApi.actualizarEstadoPedido(id, 'entregado'));
+  onClose(false);
+}
+
+async function eliminar(pedido: PedidoListado, { onClose }: Medios): Promise<void> {
+  const cobros =
+    pedido.cobrado > 0
+      ? `Lleva ${formatoEuros(pedido.cobrado)} cobrados: se borrarán también esos cobros. `
+      : '';
+  const seguro = await preguntar({
+    titulo: `¿Eliminar el pedido nº ${numeroDe(pedido)} entero?`,
+    texto: `${cobros}Esto no se puede deshacer.`,
+    seguir: 'Eliminar',
+  });
+  if (!seguro) return;
+  await clienteApi.eliminarPedido(pedido.id);
+  onClose(true);
+}
+
+function resultadoDeCocinas(cocinas: readonly EstadoComanda[]): Resultado {
+  if (cocinas.length === 0) return { ok: false, texto: 'Nada de este pedido va a una cocina.' };
+  const enviadas = cocinas
+    .filter(({ estado }) => estado === 'enviado')
+    .map(({ nombre }) => nombre)
+    .join(', ');
+  const fallos = cocinas
+    .filter(({ estado }) => estado !== 'enviado')
+    .map(({ nombre, estado, error }) => {
+      const causa = estado === 'sin_impresora' ? 'no tiene impresora asignada' : error;
+      return `${nombre}: ${causa || 'no se pudo imprimir'}`;
+    });
+  if (fallos.length === 0) return { ok: true, texto: `Comanda enviada a: ${enviadas}.` };
+  return { ok: false, texto: `${enviadas && `Enviada a: ${enviadas}. `}${fallos.join(' · ')}` };
+}

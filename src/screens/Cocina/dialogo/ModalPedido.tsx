@@ -1,0 +1,149 @@
+import { useRef, useState } from 'react';
+import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
+import { Banda } from '../../../components/Banda.tsx';
+import { Boton } from '../../../components/Boton.tsx';
+import { Modal } from '../../../components/Modal.tsx';
+import { ElegirAvisador } from '../../../components/pedido/ElegirAvisador.tsx';
+import { avisar } from '../../../utils/avisos.ts';
+import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
+import {
+  type AccionDePedido,
+  cobrosDe,
+  facturasDe,
+  gestionesDe,
+  type Medios,
+  type Resultado,
+  reintentosDe,
+  type Subdialogo,
+} from '../accionesDePedido.ts';
+import { BotonesDeAcciones } from '../BotonesDeAcciones.tsx';
+import { ModalDividirCuenta } from '../cuenta/ModalDividirCuenta.tsx';
+import { numeroDe } from '../textosPedido.ts';
+import { CamposDePedido, type PropsDeReparto } from './CamposDePedido.tsx';
+import { DatosDePedido, SenasDeCabeza } from './DatosDePedido.tsx';
+import { FilaDeAnadir } from './FilaDeAnadir.tsx';
+import { LineasDePedido } from './LineasDePedido.tsx';
+import { ModalMoverADelivery } from './ModalMoverADelivery.tsx';
+import estilos from './ModalPedido.module.css';
+import { TotalesDePedido } from './TotalesDePedido.tsx';
+import { usarAvisadorDePedido } from './usarAvisadorDePedido.ts';
+import { usarCambios } from './usarCambios.ts';
+
+interface PropsDeModal extends PropsDeReparto, Pick<Medios, 'onCambiado' | 'onClose' | 'onAbrirCaja'> {
+  pedido: PedidoListado;
+  /** The other states that the opener lets the order be tapped to. */
+  pasos?: readonly AccionDePedido[];
+}
+
+/**
+ * An order that was sent, to correct it, add to it and charge it. It edits no copy: every change is a call, whose
+ * answer goes to the opener and comes back as `pedido`. Give it the order's id as `key`.
+ */
+export function ModalPedido({
+  pedido,
+  pasos = [],
+  onCambiado,
+  onClose,
+  onAbrirCaja,
+  ...reparto
+}: PropsDeModal) {
+  const cambios = usarCambios(onCambiado);
+  const { ocupado, error, ejecutar } = cambios;
+  const [subdialogo, abrir] = useState<Subdialogo | null>(null);
+  const [resultado, ponerResultado] = useState<Resultado | null>(null);
+  const deAvisador = usarAvisadorDePedido(pedido);
+  const { avisadores, conAvisador, pregunta } = deAvisador;
+  const medios: Medios = { onCambiado, onClose, onAbrirCaja, abrir, avisar: ponerResultado, conAvisador };
+  const bloque = { pedido, cambios };
+  const botones = { ejecutar, disabled: ocupado };
+  const cerrando = useRef(false);
+
+  /** The kitchens print what has changed, a note still being typed included; if that fails to save, it stays open. */
+  async function cerrar() {
+    if (cerrando.current) return;
+    cerrando.current = true;
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    if (await cambios.terminar()) {
+      await ejecutar(() => clienteApi.imprimirPendientesPedido(pedido.id).catch(() => {}));
+      onClose(false);
+    }
+    cerrando.current = false;
+  }
+
+  usarEvento('pedido:eliminado', ({ pedido_id }) => {
+    if (pedido_id !== pedido.id || ocupado) return;
+    avisar('error', `El pedido #${numeroDe(pedido)} se ha borrado desde otra pantalla.`);
+    onClose(true);
+  });
+
+  const deSubdialogo = { pedido, onCambiado, onClose: () => abrir(null) };
+  return (
+    <Modal
+      titulo={`Pedido #${numeroDe(pedido)}`}
+      className={estilos.dialogo}
+      sinRelleno
+      acciones={<SenasDeCabeza pedido={pedido} />}
+      alCerrar={cerrar}
+      pie={
+        <div className={estilos.pie}>
+          <BotonesDeAcciones tecla acciones={gestionesDe(pedido, medios)} {...botones} />
+          <Boton tecla tono="lleno" onClick={cerrar}>
+            Listo
+          </Boton>
+        </div>
+      }
+    >
+      <div className={estilos.cuerpo}>
+        <div className={estilos.papel}>
+          {error && (
+            <Banda tipo="mal" alCerrar={() => cambios.ponerError('')}>
+              {error}
+            </Banda>
+          )}
+          {resultado && (
+            <Banda tipo={resultado.ok ? 'bien' : 'mal'} alCerrar={() => ponerResultado(null)}>
+              {resultado.texto}
+            </Banda>
+          )}
+          <CamposDePedido {...bloque} {...reparto} avisadores={deAvisador.conCampo ? avisadores : null} />
+          <div className={estilos.desliza}>
+            <DatosDePedido {...bloque} />
+            <LineasDePedido {...bloque} />
+          </div>
+          <FilaDeAnadir {...bloque} onCambiado={onCambiado} />
+        </div>
+        <div className={estilos.lado}>
+          <TotalesDePedido {...bloque} />
+          <BotonesDeAcciones tecla acciones={cobrosDe(pedido, medios)} {...botones} />
+          <BotonesDeAcciones
+            acciones={[...facturasDe(pedido, medios), ...reintentosDe(pedido)]}
+            {...botones}
+          />
+          {pasos.length > 0 && (
+            <div className={estilos.pasos}>
+              <h3>Pasar a</h3>
+              <BotonesDeAcciones acciones={pasos} {...botones} />
+            </div>
+          )}
+        </div>
+      </div>
+      {pregunta && (
+        <ElegirAvisador
+          avisadores={avisadores}
+          pedidoId={pedido.id}
+          onCancelar={deAvisador.cerrarPregunta}
+          onElegir={(numero) => {
+            deAvisador.cerrarPregunta();
+            void ejecutar(async () => {
+              if (numero) onCambiado(await clienteApi.cambiarAvisadorPedido(pedido.id, numero));
+              await pregunta.seguir();
+            });
+          }}
+        />
+      )}
+      {subdialogo === 'dividir' && <ModalDividirCuenta {...deSubdialogo} />}
+      {subdialogo === 'delivery' && <ModalMoverADelivery {...deSubdialogo} />}
+    </Modal>
+  );
+}

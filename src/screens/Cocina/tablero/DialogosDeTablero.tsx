@@ -1,0 +1,74 @@
+import { pasosDe } from '../accionesDePedido.ts';
+import { ModalBorrarPedidos, type PeticionDeBorrado } from '../borrados/ModalBorrarPedidos.tsx';
+import { ModalPedidosBorrados } from '../borrados/ModalPedidosBorrados.tsx';
+import { ModalPedido } from '../dialogo/ModalPedido.tsx';
+import { ElegirRepartidor } from './ElegirRepartidor.tsx';
+import type { Pestana } from './pestanas.ts';
+import type { TableroVivo } from './usarTablero.ts';
+
+export type Dialogo = { tipo: 'borrados' } | ({ tipo: 'borrar' } & PeticionDeBorrado);
+
+interface PropsDeDialogos {
+  vivo: TableroVivo;
+  pestana: Pestana;
+  dialogo: Dialogo | null;
+  onCerrar(): void;
+  /** Many orders have been deleted or brought back; `texto` tells of it, where their dialog does not. */
+  onBarrido(texto: string): void;
+}
+
+/** What opens over the board. */
+export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido }: PropsDeDialogos) {
+  const { tablero, acciones, sinRepartidor } = vivo;
+  const { abierto, repartidores } = vivo.datos;
+  const pasos = abierto && pestana.coincide(abierto) ? pasosDe(abierto, pestana, acciones.mover) : null;
+  return (
+    <>
+      {abierto && (
+        <ModalPedido
+          key={abierto.id}
+          pedido={abierto}
+          repartidores={repartidores}
+          pasos={pasos ? [...pasos.atras, ...pasos.adelante] : []}
+          onAsignar={acciones.asignar}
+          onCambiado={tablero.fundir}
+          onAbrirCaja={acciones.abrirCaja}
+          onClose={(borrado) => {
+            if (borrado) tablero.quitar(abierto.id);
+            tablero.cerrar();
+          }}
+        />
+      )}
+      {sinRepartidor && (
+        <ElegirRepartidor
+          pedido={sinRepartidor}
+          repartidores={repartidores}
+          onElegir={(id) => acciones.ejecutar(() => acciones.sacarAReparto(sinRepartidor, id))}
+          onClose={acciones.dejarSinRepartidor}
+        />
+      )}
+      {dialogo?.tipo === 'borrar' && (
+        <ModalBorrarPedidos
+          {...dialogo}
+          onClose={onCerrar}
+          onHecho={({ borrados }) => {
+            onCerrar();
+            onBarrido(
+              `Se han borrado ${borrados} ${borrados === 1 ? 'pedido' : 'pedidos'}: se pueden recuperar en «Borrados».`,
+            );
+          }}
+        />
+      )}
+      {dialogo?.tipo === 'borrados' && (
+        <ModalPedidosBorrados
+          onClose={onCerrar}
+          onRecuperado={(pedido) => {
+            tablero.fundir(pedido);
+            void acciones.cargarDeFondo();
+          }}
+          onRecuperados={() => onBarrido('')}
+        />
+      )}
+    </>
+  );
+}

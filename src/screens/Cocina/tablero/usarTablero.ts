@@ -1,0 +1,129 @@
+// The board alive: its loads, the events that it hears, and what is done to its orders.
+import { useEffect, useRef, useState } from 'react';
+import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
+import { usarAlmacen } from '../../../utils/almacen.ts';
+import { mensajeDeError } from '../../../utils/errores.ts';
+import { ESTADOS_ABIERTOS } from '../../../utils/pedido/mesas.ts';
+import { clienteApi, clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
+import { conectarSocket } from '../../../utils/servidor/conectarSocket.ts';
+import { usarAvisoDeCambios } from '../../../utils/servidor/usarAvisoDeCambios.ts';
+import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
+import { usarFijas } from '../../../utils/usarFijas.ts';
+import type { Ejecutar } from '../BotonesDeAcciones.tsx';
+import { type AlmacenTablero, crearTablero } from './almacenTablero.ts';
+import { esDeEsteEquipo } from './esteEquipo.ts';
+import type { Columna } from './pestanas.ts';
+import { pitidoPedidoNuevo } from './pitido.ts';
+
+export function usarTablero() {
+  const [tablero] = useState(() => crearTablero(pitidoPedidoNuevo));
+  const [error, ponerError] = useState('');
+  const [sinRepartidor, ponerSinRepartidor] = useState<PedidoListado | null>(null);
+  const sinConexion = useRef(false);
+
+  const cargar = () => tablero.cargarTablero(clienteApi);
+  const cargarDeFondo = () => tablero.cargarTablero(clienteApiDeFondo).catch(() => {});
+
+  const ejecutar: Ejecutar = async (trabajo) => {
+    ponerError('');
+    try {
+      await trabajo();
+      return true;
+    } catch (fallo) {
+      ponerError(mensajeDeError(fallo));
+      return false;
+    }
+  };
+
+  function perderConexion(texto: string) {
+    sinConexion.current = true;
+    ponerError(texto);
+  }
+
+  /** Drivers' routes answer no order: the board is loaded again, also after a refusal. */
+  async function conRecarga(llamada: Promise<unknown>): Promise<void> {
+    try {
+      await llamada;
+    } finally {
+      await cargarDeFondo();
+    }
+  }
+
+  async function sacarAReparto(pedido: PedidoListado, repartidor?: number): Promise<void> {
+    if (pedido.tipo !== 'delivery') throw new Error('Solo los pedidos a domicilio pueden salir a reparto.');
+    if (!ESTADOS_ABIERTOS.includes(pedido.estado)) return;
+    const conQuien = repartidor ?? pedido.repartidor_id;
+    ponerSinRepartidor(conQuien ? null : pedido);
+    await (conQuien ? conRecarga(clienteApi.salirPedidoARepartir(pedido.id, repartidor)) : cargarDeFondo());
+  }
+
+  const cargarOAvisar = () => cargar().catch((fallo) => perderConexion(mensajeDeError(fallo)));
+
+  const acciones = usarFijas({
+    ejecutar,
+    cargar,
+    cargarDeFondo,
+    sacarAReparto,
+    dejarSinRepartidor: () => ponerSinRepartidor(null),
+    quitarError: () => ponerError(''),
+    /** «En reparto» is never sent as a state: an order gets there with its driver. */
+    async mover(pedido: PedidoListado, { estado }: Columna) {
+      if (estado === 'en_reparto') await sacarAReparto(pedido);
+      else tablero.fundir(await clienteApi.actualizarEstadoPedido(pedido.id, estado));
+    },
+    asignar: (id: number, repartidor: number | null) =>
+      conRecarga(clienteApi.asignarRepartidor(id, repartidor)),
+    abrirCaja: async (id: number) => tablero.fundir(await clienteApi.marcarPagadoEfectivo(id)),
+    verMasAntiguos() {
+      tablero.verMasAntiguos();
+      return cargarOAvisar();
+    },
+  });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it runs once, when the screen opens.
+  useEffect(() => {
+    void cargarOAvisar();
+    const alFallar = () => perderConexion('Sin conexión con el servidor en tiempo real.');
+    const socket = conectarSocket().on('connect_error', alFallar);
+    return () => void socket.off('connect_error', alFallar);
+  }, []);
+  usarAvisoDeCambios([], () =>
+    tablero.cargarTablero(clienteApiDeFondo).then(
+      () => {
+        if (sinConexion.current) ponerError('');
+        sinConexion.current = false;
+      },
+      () => {},
+    ),
+  );
+  usarEventosDePedidos(tablero);
+  usarEvento('impresion:anadido_error', async ({ errores, equipo }) => {
+    if (!(await esDeEsteEquipo(equipo))) return;
+    const sitios = errores.map(({ destino, error }) => `${destino} (${error})`).join(', ');
+    ponerError(`No se imprimió lo añadido a la cuenta en: ${sitios}`);
+  });
+
+  return { tablero, datos: usarAlmacen(tablero.datos), error, sinRepartidor, acciones };
+}
+
+export type TableroVivo = ReturnType<typeof usarTablero>;
+
+function usarEventosDePedidos(tablero: AlmacenTablero): void {
+  usarEvento('pedido:nuevo', tablero.oirNuevo);
+  usarEvento('pedido:actualizado', tablero.oir);
+  usarEvento('pedido:eliminado', ({ pedido_id }) => tablero.quitar(pedido_id));
+  usarEvento('repartidor:actualizado', tablero.ponerRepartidor);
+  usarEvento('impresion:actualizada', (aviso) =>
+    tablero.retocar(aviso.pedido_id, { impresion: registroDe(aviso) }),
+  );
+  usarEvento('notificacion:actualizada', (aviso) =>
+    tablero.retocar(aviso.pedido_id, { notificacion: registroDe(aviso) }),
+  );
+  usarEvento('factura:actualizada', (aviso) =>
+    tablero.retocar(aviso.pedido_id, { factura: registroDe(aviso) }),
+  );
+}
+
+/** These events carry the whole record, or only the order's id when it has none. */
+const registroDe = <R extends { estado: string }>(aviso: Partial<R>): R | undefined =>
+  aviso.estado ? (aviso as R) : undefined;

@@ -1,0 +1,164 @@
+import { useDraggable } from '@dnd-kit/core';
+import { AlarmClock, Check, Clock, MapPin, Pencil, TriangleAlert } from 'lucide-react';
+import { type KeyboardEvent, memo } from 'react';
+import { nombresAlergenos } from '../../../../comun/alergenos.ts';
+import { formatoEuros } from '../../../../comun/dinero.ts';
+import type { LineaPedido, PedidoListado } from '../../../../comun/tipos/pedido.ts';
+import { Insignia } from '../../../components/Insignia.tsx';
+import { clases } from '../../../utils/clases.ts';
+import { haceTexto } from '../../../utils/fechas.ts';
+import { faltaComanda, type Mover, pasosDe, reintentosDe } from '../accionesDePedido.ts';
+import { BotonesDeAcciones, type Ejecutar } from '../BotonesDeAcciones.tsx';
+import type { Pestana } from '../tablero/pestanas.ts';
+import {
+  conPuntos,
+  esCosteExtra,
+  esDictada,
+  horaPedido,
+  notasEntreParentesis,
+  numeroConCeros,
+  numeroDe,
+  textoAceptado,
+} from '../textosPedido.ts';
+import { usarSegunLaHora } from '../usarSegunLaHora.ts';
+import { marcaDe, senasDe } from './senasPedido.ts';
+import estilos from './TarjetaPedido.module.css';
+
+/** The same object for the life of the board, or every card is drawn again. */
+export type ManosDeTarjeta = {
+  onEditar(pedido: PedidoListado): void;
+  ejecutar: Ejecutar;
+  mover: Mover;
+};
+
+interface PropsDeTarjeta {
+  pedido: PedidoListado;
+  /** The tab in whose columns it stands: it tells whose lines are whose, and where the order goes next. */
+  pestana?: Pestana;
+  manos: ManosDeTarjeta;
+}
+
+/** One order at a glance; drawn again only when the order changes, or turns late. */
+export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) => {
+  const { cliente, alergias, direccion } = pedido;
+  const marca = usarSegunLaHora(() => marcaDe(pedido));
+  const lineas = pedido.items.filter((linea) => !esCosteExtra(linea));
+  const [aceptado, quien] = [textoAceptado(pedido.web), conPuntos(cliente?.nombre, cliente?.telefono)];
+
+  function alTeclear(evento: KeyboardEvent) {
+    if (evento.target !== evento.currentTarget || (evento.key !== 'Enter' && evento.key !== ' ')) return;
+    evento.preventDefault();
+    manos.onEditar(pedido);
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: it holds buttons of its own, which a button cannot.
+    <div
+      role="button"
+      tabIndex={0}
+      aria-label={`Pedido ${numeroDe(pedido)}`}
+      className={clases(
+        estilos.tarjeta,
+        marca && `kds-card--${marca}`,
+        faltaComanda(pedido) && 'kds-card--sin-comanda',
+      )}
+      onClick={() => manos.onEditar(pedido)}
+      onKeyDown={alTeclear}
+    >
+      <div className={estilos.cabeza}>
+        <b>{numeroConCeros(pedido)}</b>
+        <Tiempo desde={pedido.created_at} urgente={marca === 'urgente'} />
+        <Pencil aria-hidden />
+      </div>
+      <div className={estilos.senas}>
+        {senasDe(pedido).map(({ texto, alerta, ...sena }) => (
+          <Insignia key={texto} {...sena}>
+            {texto ? (
+              <span role={alerta ? 'alert' : undefined}>{texto}</span>
+            ) : (
+              <span role="img" aria-label={sena.title} className={estilos.sinTexto} />
+            )}
+          </Insignia>
+        ))}
+      </div>
+      <p className={estilos.sumas}>
+        {lineas.reduce((suma, { cantidad }) => suma + cantidad, 0)} prod.
+        <b>{formatoEuros(pedido.total)}</b>
+      </p>
+      {aceptado && <p className={estilos.dato}>{aceptado}</p>}
+      {quien && <p className={estilos.cliente}>{quien}</p>}
+      {alergias.length > 0 && (
+        <p className={estilos.alergia} title="El cliente ha declarado alergias">
+          <TriangleAlert aria-hidden />
+          ALERGIA: {nombresAlergenos(alergias).join(', ')}
+        </p>
+      )}
+      {direccion && (
+        <p className={estilos.dato}>
+          <MapPin aria-hidden />
+          {direccion}
+        </p>
+      )}
+      <ul className={estilos.lineas}>
+        {lineas.map((linea) => (
+          <li key={linea.id} className={claseLineaCocina(linea, pestana?.cocina)}>
+            <b>x{linea.cantidad}</b>{' '}
+            {esDictada(linea) ? (
+              `${linea.notas ?? ''} — ${formatoEuros(linea.precio_unitario)}`
+            ) : (
+              <>
+                {linea.producto_nombre}
+                {linea.notas && <small>{notasEntreParentesis(linea.notas)}</small>}
+              </>
+            )}
+          </li>
+        ))}
+      </ul>
+      <BotonesDeAcciones acciones={reintentosDe(pedido)} ejecutar={manos.ejecutar} />
+      {pedido.notificacion?.estado === 'enviado' && (
+        <p className={estilos.dato}>
+          <Check aria-hidden />
+          Cliente avisado
+        </p>
+      )}
+      {pestana && (
+        <BotonesDeAcciones
+          className={estilos.paso}
+          acciones={pasosDe(pedido, pestana, manos.mover).adelante.slice(0, 1)}
+          ejecutar={manos.ejecutar}
+        />
+      )}
+    </div>
+  );
+});
+
+export const TarjetaArrastrable = memo((props: PropsDeTarjeta) => {
+  const { setNodeRef, listeners, isDragging } = useDraggable({ id: props.pedido.id });
+  return (
+    <div
+      ref={setNodeRef}
+      className={clases(estilos.envoltorio, isDragging && 'kds-card-envoltorio--arrastrando')}
+      {...listeners}
+    >
+      <TarjetaPedido {...props} />
+    </div>
+  );
+});
+
+function claseLineaCocina({ cocina }: LineaPedido, cocinaId: number | undefined): string | undefined {
+  if (!cocinaId) return undefined;
+  return cocina === cocinaId ? 'kds-card__item--propio' : 'kds-card__item--otro';
+}
+
+function Tiempo({ desde, urgente }: { desde: string; urgente: boolean }) {
+  const edad = usarSegunLaHora(() => haceTexto(desde));
+  return (
+    <span className={estilos.tiempo}>
+      <span className={estilos.edad}>
+        {urgente ? <AlarmClock aria-hidden /> : <Clock aria-hidden />}
+        {edad}
+      </span>
+      {horaPedido(desde)}
+    </span>
+  );
+}

@@ -1,0 +1,48 @@
+// How an order is named and read on its card and in its dialog.
+import { PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
+import { partesDeNota } from '../../../comun/notas.ts';
+import type { DatosWeb, FilaPedido, LineaPedido } from '../../../comun/tipos/pedido.ts';
+import { diaYMes, fechaHoy, fechaIso, fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
+
+const [PRODUCTO_TELEFONO, ...CONCEPTOS_COSTE_EXTRA] = PRODUCTOS_DE_SISTEMA;
+
+type Linea = Pick<LineaPedido, 'producto_nombre'>;
+type Numerado = Pick<FilaPedido, 'id' | 'numero_dia'>;
+
+/** A dish dictated by phone: its note is all that names it. */
+export const esDictada = (linea: Linea): boolean => linea.producto_nombre === PRODUCTO_TELEFONO;
+
+export const esCosteExtra = (linea: Linea): boolean =>
+  CONCEPTOS_COSTE_EXTRA.some((concepto) => concepto === linea.producto_nombre);
+
+export const numeroDe = ({ numero_dia, id }: Numerado): number => numero_dia ?? id;
+
+/** "#0007" */
+export const numeroConCeros = (pedido: Numerado): string => `#${String(numeroDe(pedido)).padStart(4, '0')}`;
+
+/** The parts that are there, with a dot between them. */
+export const conPuntos = (...partes: (string | false | null | undefined)[]): string =>
+  partes.filter(Boolean).join(' · ');
+
+/** " (Sin carne) (Sin cebolla)" */
+export const notasEntreParentesis = (notas: string | null): string =>
+  partesDeNota(notas)
+    .map((parte) => ` (${parte})`)
+    .join('');
+
+/** "09:05" today, "28/03 23:40" on another day. */
+export function horaPedido(texto: string, hoy = fechaHoy()): string {
+  const fecha = fechaServidor(texto);
+  if (Number.isNaN(fecha.getTime())) return '';
+  return `${fechaIso(fecha) === hoy ? '' : `${diaYMes(fecha)} `}${horaDeServidor(texto)}`;
+}
+
+/** Empty unless it is a web order that the house has accepted. */
+export const textoAceptado = (web: DatosWeb | null): string =>
+  web?.estado_web === 'aceptado' ? conPuntos('Aceptado', web.minutos ? `${web.minutos} min` : '') : '';
+
+/** `sin` is what the warning about a removal adds to its question. */
+export function textoAvisoMenu(aviso: FilaPedido['aviso_menu'], sin = ''): string {
+  if (aviso === 'corregido') return '⚠ Menú corregido automáticamente: revisa';
+  return aviso === 'sin' ? `⚠ Revisar un «sin»: no es un ingrediente${sin}` : '⚠ Revisar menú';
+}

@@ -1,0 +1,89 @@
+import { type ReactNode, useState } from 'react';
+import { formatoEuros } from '../../../comun/dinero.ts';
+import type { Zona } from '../../../comun/mesas.ts';
+import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
+import { Pestanas } from '../../components/Pestanas.tsx';
+import { Vacio } from '../../components/Vacio.tsx';
+import { clases } from '../../utils/clases.ts';
+import { recordarEstado } from '../../utils/memoria.ts';
+import { mesasDeZonas, usarPedidosDeMesa, usarZonasMesas } from '../../utils/pedido/mesas.ts';
+import { clienteApi } from '../../utils/servidor/clienteApi.ts';
+import { usarEvento } from '../../utils/servidor/usarEvento.ts';
+import { ModalPedido } from '../Cocina/dialogo/ModalPedido.tsx';
+import estilos from './MesasScreen.module.css';
+
+interface PropsDePlano {
+  /** What stands at the end of the row of zones. */
+  acciones(zona: Zona & { cantidad: number }): ReactNode;
+  onIrANuevoPedido(mesa: string): void;
+}
+
+const OTRAS = { clave: 'otras', titulo: 'Otras' };
+
+/** The tables of a zone: a free one starts an order, a taken one opens its own. */
+export function PlanoDeMesas({ acciones, onIrANuevoPedido }: PropsDePlano) {
+  const { pedidos, cargando, cambiar } = usarPedidosDeMesa();
+  const { zonas, otras } = mesasDeZonas(usarZonasMesas(), pedidos);
+  const pestanas = [...zonas, ...(otras.length > 0 ? [{ ...OTRAS, mesas: otras }] : [])];
+  const [recordada, elegir] = recordarEstado<string | null>('mesas_zona', null);
+  const elegida = pestanas.find(({ clave }) => clave === recordada) ?? pestanas[0];
+
+  /** The dialog's order as it was last heard of: it stays open when it leaves its table. */
+  const [tocado, abrir] = useState<PedidoListado | null>(null);
+  const abierto = pedidos.find(({ id }) => id === tocado?.id) ?? tocado;
+  const seguir = (pedido: PedidoListado) => abrir((antes) => (antes?.id === pedido.id ? pedido : antes));
+  usarEvento('pedido:actualizado', seguir);
+
+  function onCambiado(pedido: PedidoListado) {
+    cambiar(pedido.id, pedido);
+    seguir(pedido);
+  }
+
+  return (
+    <>
+      <div className={estilos.cabeza}>
+        <Pestanas<string>
+          etiqueta="Zonas"
+          value={elegida?.clave ?? ''}
+          onChange={elegir}
+          opciones={pestanas.map(({ clave, titulo, mesas }) => ({
+            value: clave,
+            label: titulo,
+            cuenta: mesas.filter(({ pedido }) => pedido).length,
+          }))}
+        />
+        {elegida && 'prefijo' in elegida && acciones(elegida)}
+      </div>
+      {elegida?.clave === OTRAS.clave && (
+        <p>Pedidos activos con una mesa que no está en ninguna zona (un número antiguo u otro código).</p>
+      )}
+      {!elegida && <Vacio>No hay mesas. Ponlas en Ajustes.</Vacio>}
+      <div className={estilos.rejilla}>
+        {/* Until the orders are known, a taken table would pass for a free one. */}
+        {!cargando &&
+          elegida?.mesas.map(({ codigo, pedido }) => (
+            <button
+              key={codigo}
+              type="button"
+              className={clases(estilos.mesa, pedido && estilos.ocupada)}
+              onClick={() => (pedido ? abrir(pedido) : onIrANuevoPedido(codigo))}
+            >
+              <b>{codigo}</b> {pedido ? formatoEuros(pedido.total) : 'Libre'}
+            </button>
+          ))}
+      </div>
+      {abierto && (
+        <ModalPedido
+          key={abierto.id}
+          pedido={abierto}
+          onCambiado={onCambiado}
+          onAbrirCaja={async (id) => onCambiado(await clienteApi.marcarPagadoEfectivo(id))}
+          onClose={(borrado) => {
+            if (borrado) cambiar(abierto.id);
+            abrir(null);
+          }}
+        />
+      )}
+    </>
+  );
+}
