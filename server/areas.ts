@@ -5,6 +5,7 @@ import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { limpiarIdempotencia } from './middleware/idempotencia.ts';
 import { prepararClavesSsh } from './montaje/clavesSsh.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
+import { montarRepartidores } from './montaje/reparto.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { montarTunel } from './montaje/tunel.ts';
 import { cajaRouter } from './routes/caja.ts';
@@ -37,6 +38,8 @@ import { productosRouter } from './routes/productos.ts';
 import { proveedoresRouter } from './routes/proveedores.ts';
 import { redRouter } from './routes/red.ts';
 import { redsysRouter } from './routes/redsysNotificacion.ts';
+import { repartidoresRouter } from './routes/repartidores.ts';
+import { repartosRouter } from './routes/repartos.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
 import { terminalRouter } from './routes/terminal.ts';
 import { tunelRouter } from './routes/tunel.ts';
@@ -72,6 +75,8 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/twilio', twilioRouter],
   ['/api/redsys', redsysRouter],
   ['/api/historial', historialRouter],
+  ['/api/repartidores', repartidoresRouter],
+  ['/api/repartos', repartosRouter],
   ['/api/caja', cajaRouter],
   ['/api/equipos', equiposRouter],
   ['/api/supervisores', supervisoresRouter],
@@ -100,6 +105,7 @@ export const ganchos: Ganchos = {
 export const iniciadores: readonly Iniciador[] = [
   montarFacturacion,
   ({ db, io, port }) => void terminarUltimosCobros(db, io, port),
+  montarRepartidores,
   (servidor) => iniciarReintentos(servidor.db, servidor.io, () => servidor.port),
   ({ db, io }) => iniciarReintentosNotificaciones(db, io),
 ];

@@ -8,7 +8,9 @@ import { exportarExcel } from '../services/facturacion/excelFacturas.ts';
 import * as listaFacturas from '../services/facturacion/listaFacturas.ts';
 import { pendientesDeFactura } from '../services/facturacion/pendientes.ts';
 import { historialACsv } from '../services/pedidos/historialCsv.ts';
-import { listarHistorial } from '../services/pedidos/listasPedidos.ts';
+import { listarHistorial, listarRepartos } from '../services/pedidos/listasPedidos.ts';
+import { estadisticas } from '../services/reparto/estadisticas.ts';
+import { repartosACsv } from '../services/reparto/repartosCsv.ts';
 import { comoJson } from '../utils/porTurnos.ts';
 
 type Dias = Parameters<typeof listarHistorial>[1];
@@ -27,6 +29,10 @@ export const LECTURAS = {
   pendientesDeFactura,
   pdfDeFactura,
   pdfDeVarias,
+
+  repartos: listarRepartos,
+  repartosCsv: (db: Base, dias: Dias) => Buffer.from(repartosACsv(listarRepartos(db, dias))),
+  estadisticasDeReparto: estadisticas,
 
   historial: (db: Base, dias: Dias) => listaJson(listarHistorial(db, dias)),
   historialCsv: (db: Base, dias: Dias) => enBytes(historialACsv(listarHistorial(db, dias))),

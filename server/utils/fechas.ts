@@ -24,6 +24,18 @@ export const fechaDeUtc = (instante: string): Date => new Date(isoDeUtc(instante
 
 export const ymdLocalDeUtc = (instante: string): string => ymdLocal(fechaDeUtc(instante));
 
+/** «5/3/2026» */
+export function fechaLocalDeUtc(instante: string): string {
+  const fecha = fechaDeUtc(instante);
+  return `${fecha.getDate()}/${fecha.getMonth() + 1}/${fecha.getFullYear()}`;
+}
+
+/** «09:05» */
+export function horaLocalDeUtc(instante: string): string {
+  const fecha = fechaDeUtc(instante);
+  return `${dos(fecha.getHours())}:${dos(fecha.getMinutes())}`;
+}
+
 export function limiteDiaUtc(ymd: string, finDelDia: boolean): string {
   const [anio, mes, dia] = ymd.split('-').map(Number) as [number, number, number];
   return textoUtc(finDelDia ? new Date(anio, mes - 1, dia, 23, 59, 59, 999) : new Date(anio, mes - 1, dia));

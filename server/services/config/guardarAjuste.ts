@@ -3,6 +3,7 @@
 import { MAX_IVA } from '../../../comun/calculoFactura.ts';
 import { CLAVES_ZONAS } from '../../../comun/mesas.ts';
 import { validarNifLibre } from '../../../comun/nif.ts';
+import { FONDO_MAX } from '../../../comun/tipos/reparto.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { setConfig } from './configService.ts';
@@ -45,7 +46,7 @@ function comprobar(clave: string, valor: Valor): Valor {
 const texto = (valor: Valor): string => String(valor ?? '').trim();
 
 function comprobarFondoDiario(valor: Valor): Valor {
-  if (!/^\d+$/.test(texto(valor)) || Number(valor) > 100_000) {
+  if (!/^\d+$/.test(texto(valor)) || Number(valor) > FONDO_MAX) {
     throw fallo('El fondo diario debe ser un importe en céntimos entre 0 y 100000.', 400);
   }
   return valor;

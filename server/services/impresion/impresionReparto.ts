@@ -41,10 +41,12 @@ export async function imprimirHojaRuta(db: Base, repartidorId: number): Promise<
 /** `liquidacion`: the figures of the open shift, or those stored with a closed one. */
 export async function imprimirLiquidacion(
   db: Base,
-  repartidorId: number,
-  liquidacion: Omit<Liquidacion, 'local' | 'repartidor' | 'hasta'> & { hasta?: string },
+  liquidacion: Omit<Liquidacion, 'local' | 'repartidor' | 'hasta'> & {
+    repartidor_id: number;
+    hasta?: string;
+  },
 ): Promise<void> {
-  const repartidor = exigirRepartidor(db, repartidorId);
+  const repartidor = exigirRepartidor(db, liquidacion.repartidor_id);
   await enElPrincipal(
     db,
     lineasLiquidacion({ hasta: nowUtc(), ...liquidacion, local: nombreLocal(db), repartidor }),

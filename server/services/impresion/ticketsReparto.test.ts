@@ -68,7 +68,13 @@ test('a settlement shows float and tips only when there are any', () => {
     hasta: '2026-04-05 18:30:00',
     pedidos: [
       { ...pedido, metodo_pago: null, efectivo_recibido: 2500, efectivo_cambio: 150 },
-      { ...pedido, efectivo: false, metodo_pago: 'tarjeta', efectivo_recibido: null, efectivo_cambio: null },
+      {
+        ...pedido,
+        efectivo: false,
+        metodo_pago: 'tarjeta' as const,
+        efectivo_recibido: null,
+        efectivo_cambio: null,
+      },
     ],
     efectivoTotal: 2350,
   };

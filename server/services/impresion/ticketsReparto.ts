@@ -2,6 +2,7 @@
 import type { MovimientoDetallado, ResumenDeDias } from '../../../comun/tipos/caja.ts';
 import type { LineaTicket } from '../../../comun/tipos/impresion.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
+import type { PedidoLiquidado, Propinas } from '../../../comun/tipos/reparto.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import {
   cabecera,
@@ -82,22 +83,17 @@ export interface Liquidacion {
   repartidor: string;
   desde: string | null;
   hasta: string;
-  pedidos: PedidoLiquidado[];
+  pedidos: PedidoDeHoja[];
   efectivoTotal: number;
   /** Change money given at the start of the shift. */
   fondo?: number;
-  propinas?: { efectivo: number; tarjeta: number; total: number } | null;
+  propinas?: Propinas | null;
 }
 
-interface PedidoLiquidado extends Numerado {
-  total: number;
-  direccion: string | null;
-  /** It counts as cash that the driver hands in. */
-  efectivo: boolean;
-  metodo_pago: string | null;
-  efectivo_recibido: number | null;
-  efectivo_cambio: number | null;
-}
+type PedidoDeHoja = Omit<
+  PedidoLiquidado,
+  'estado' | 'estado_pago' | 'hora_salida' | 'hora_vuelta' | 'estimado'
+>;
 
 export function lineasLiquidacion(liquidacion: Liquidacion): LineaTicket[] {
   const { local, repartidor, desde, hasta, pedidos, efectivoTotal, fondo = 0, propinas } = liquidacion;
@@ -136,7 +132,7 @@ export function lineasLiquidacion(liquidacion: Liquidacion): LineaTicket[] {
   ];
 }
 
-function textosDeLiquidado(pedido: PedidoLiquidado): string[] {
+function textosDeLiquidado(pedido: PedidoDeHoja): string[] {
   const { total, direccion, efectivo, metodo_pago, efectivo_recibido: dio, efectivo_cambio } = pedido;
   return [
     lr(`Pedido ${numeroDe(pedido)}`, eur(total)),

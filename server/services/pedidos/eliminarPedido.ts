@@ -2,8 +2,8 @@ import { eurosTexto } from '../../../comun/dinero.ts';
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import { ELIMINADO, registrarAnulaciones } from './auditoriaService.ts';
-import { enganches } from './enganches.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 
 export const eliminarPedido = (db: Base, pedidoId: number, opciones?: { motivo?: string }): void =>
@@ -33,7 +33,7 @@ export function eliminarPedidos(
     for (const linea of lineas) moverStockDeLinea(db, linea, linea.cantidad);
     db.sql.run`DELETE FROM pedidos WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;
     for (const repartidor of new Set(pedidos.map(({ repartidor_id }) => repartidor_id))) {
-      if (repartidor) enganches.sincronizarRepartidor?.(db, repartidor);
+      if (repartidor) sincronizarRepartidor(db, repartidor);
     }
   });
 }

@@ -6,9 +6,9 @@ import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { getConfig } from '../config/configService.ts';
 import { apuntarAlPreparar } from '../impresion/momentosImpresion.ts';
+import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import { reactivarPedido, registrarPedidos } from './anulacionesService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
-import { enganches } from './enganches.ts';
 
 export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): PedidoCompleto {
   const nuevo = ESTADOS.find((conocido) => conocido === estado);
@@ -25,7 +25,7 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
       SET estado = ${nuevo}, estado_actualizado_en = datetime('now'), updated_at = datetime('now')
       WHERE id = ${id}`;
     if (repartidor_id && (anterior === 'en_reparto' || anterior === 'entregado')) {
-      enganches.sincronizarRepartidor?.(db, repartidor_id);
+      sincronizarRepartidor(db, repartidor_id);
     }
     if (nuevo === 'en_preparacion') apuntarAlPreparar(db, id);
     if (nuevo === 'listo') encolarAviso(db, pedido);
@@ -56,7 +56,7 @@ export function entregarSiYaCobrado(db: Base, pedidoId: number): boolean {
       estado_actualizado_en = datetime('now'), updated_at = datetime('now') WHERE id = ${pedidoId}`;
   }
   // Also when it stays: it may have been the driver's last order to be charged.
-  if (tipo === 'delivery' && repartidor_id) enganches.sincronizarRepartidor?.(db, repartidor_id);
+  if (tipo === 'delivery' && repartidor_id) sincronizarRepartidor(db, repartidor_id);
   return termina;
 }
 

@@ -2,11 +2,8 @@
 import { type CeldaCsv, filasCsv, textoCsv } from '../../../comun/csv.ts';
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
 import { ETIQUETAS_ORIGEN, type PedidoDeHistorial } from '../../../comun/tipos/pedido.ts';
-import { fechaDeUtc } from '../../utils/fechas.ts';
+import { fechaLocalDeUtc, horaLocalDeUtc } from '../../utils/fechas.ts';
 import { NOMBRE_PRODUCTO_VOZ } from './productosInternos.ts';
-
-const FECHA = new Intl.DateTimeFormat('es-ES');
-const HORA = new Intl.DateTimeFormat('es-ES', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
 
 const CABECERAS = [
   'ID',
@@ -30,11 +27,10 @@ export function* historialACsv(tandas: Iterable<readonly PedidoDeHistorial[]>): 
 }
 
 function filaDe(pedido: PedidoDeHistorial): CeldaCsv[] {
-  const momento = fechaDeUtc(pedido.created_at);
   return [
     pedido.id,
-    FECHA.format(momento),
-    HORA.format(momento),
+    fechaLocalDeUtc(pedido.created_at),
+    horaLocalDeUtc(pedido.created_at),
     pedido.tipo,
     pedido.cliente?.nombre,
     pedido.cliente?.telefono,

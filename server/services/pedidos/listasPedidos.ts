@@ -7,6 +7,7 @@ import {
   type PedidoListado,
   type Tablero,
 } from '../../../comun/tipos/pedido.ts';
+import type { FormaDePago } from '../../../comun/tipos/reparto.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { hoyYMD, limiteDiaUtc, rangoUtc } from '../../utils/fechas.ts';
 import { adjuntarCamareros } from '../personal/camarerosService.ts';
@@ -116,13 +117,13 @@ export function listarRepartos(
     ORDER BY CASE WHEN ${todos ? 1 : 0} THEN p.created_at ELSE p.updated_at END DESC, p.id DESC`;
   return conLineasYCliente(db, filas).map(({ con_datafono, ...pedido }) => ({
     ...pedido,
-    forma_cobro: formaDeCobro(pedido, con_datafono === 1),
+    forma_cobro: pedido.estado_pago === 'pagado' ? formaDePago({ ...pedido, con_datafono }) : 'pendiente',
   }));
 }
 
-function formaDeCobro(pedido: FilaPedido, conDatafono: boolean): PedidoDeReparto['forma_cobro'] {
-  if (pedido.estado_pago !== 'pagado') return 'pendiente';
-  if (conDatafono) return 'datafono';
+/** How a paid order was paid. `con_datafono`: a driver's card terminal has a registered payment of it. */
+export function formaDePago(pedido: Pick<FilaPedido, 'metodo_pago'> & { con_datafono: number }): FormaDePago {
+  if (pedido.con_datafono) return 'datafono';
   return pedido.metodo_pago === 'tarjeta' ? 'tarjeta' : 'efectivo';
 }
 

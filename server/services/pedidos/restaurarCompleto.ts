@@ -3,8 +3,8 @@
 import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, esFalloDeRestriccion, lista, type Valor } from '../../db/sqlite.ts';
 import { nowUtc } from '../../utils/fechas.ts';
+import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import type { CopiaDePedido, TablaDelPedido } from './auditoriaService.ts';
-import { enganches } from './enganches.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 
 /** Card payments before the parts of the bill that point at them. */
@@ -44,7 +44,7 @@ export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number;
     );
   }
   if (pedido.estado === 'en_reparto' && pedido.repartidor_id) {
-    enganches.sincronizarRepartidor?.(db, pedido.repartidor_id);
+    sincronizarRepartidor(db, pedido.repartidor_id);
   }
   return { id, avisos };
 }

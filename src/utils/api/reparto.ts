@@ -1,32 +1,56 @@
 import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
-import type { ListaDeRepartidores } from '../../../comun/tipos/reparto.ts';
-import { type Datos, enRuta, type Filtros, siHay, todos, type Verbos } from './verbos.ts';
+import type {
+  AlcanceDePagos,
+  DatosDeRepartidor,
+  EstadisticasDeReparto,
+  LiquidacionDeTurno,
+  ListaDeRepartidores,
+  PagosDeRepartidor,
+  Repartidor,
+  SalidaHecha,
+  TurnoCerrado,
+} from '../../../comun/tipos/reparto.ts';
+import { type Datos, enRuta, siHay, todos, type Verbos } from './verbos.ts';
+
+type Hecho = { ok: true };
 
 export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
   getRepartidores: (bajas = false) => get<ListaDeRepartidores>(`/api/repartidores${bajas ? '?bajas=1' : ''}`),
-  crearRepartidor: (datos: Datos) => post('/api/repartidores', datos),
-  actualizarRepartidor: (id: number, datos: Datos) => put(`/api/repartidores/${id}`, datos),
-  bajaRepartidor: (id: number) => borrar(`/api/repartidores/${id}`),
+  crearRepartidor: (datos: DatosDeRepartidor) => post<Repartidor>('/api/repartidores', datos),
+  actualizarRepartidor: (id: number, datos: DatosDeRepartidor) =>
+    put<Repartidor>(`/api/repartidores/${id}`, datos),
+  bajaRepartidor: (id: number) => borrar<Repartidor>(`/api/repartidores/${id}`),
   setTurnoRepartidor: (id: number, enTurno: boolean, fondo = 0) =>
-    post(`/api/repartidores/${id}/turno`, { en_turno: enTurno, ...(enTurno && fondo > 0 ? { fondo } : {}) }),
-  fondoRepartidor: (id: number, importe: number) => post(`/api/repartidores/${id}/fondo`, { importe }),
-  getPagosRepartidor: (id: number, { alcance = 'turno', fecha }: { alcance?: string; fecha?: string } = {}) =>
-    get(`/api/repartidores/${id}/pagos${siHay({ alcance, fecha })}`),
+    post<Repartidor>(`/api/repartidores/${id}/turno`, {
+      en_turno: enTurno,
+      ...(enTurno && fondo > 0 ? { fondo } : {}),
+    }),
+  fondoRepartidor: (id: number, importe: number) =>
+    post<Repartidor>(`/api/repartidores/${id}/fondo`, { importe }),
+  getPagosRepartidor: (
+    id: number,
+    { alcance = 'turno', fecha }: { alcance?: AlcanceDePagos; fecha?: string } = {},
+  ) => get<PagosDeRepartidor>(`/api/repartidores/${id}/pagos${siHay({ alcance, fecha })}`),
   asignarRepartidor: (pedido: number, repartidor: number | null) =>
     post<{ ok: true }>('/api/repartidores/asignar', { pedido_id: pedido, repartidor_id: repartidor }),
   salirPedidoARepartir: (pedido: number, repartidor?: number) =>
     post<{ ok: true; repartidor_id: number }>(`/api/repartidores/pedidos/${pedido}/salir`, {
       repartidor_id: repartidor,
     }),
-  salirARepartir: (id: number) => post(`/api/repartidores/${id}/salir`),
-  reimprimirHojaRuta: (id: number) => post(`/api/repartidores/${id}/hoja-ruta`),
-  repartidorHaVuelto: (id: number) => post(`/api/repartidores/${id}/vuelta`),
-  getLiquidacionRepartidor: (id: number) => get(`/api/repartidores/${id}/liquidacion`),
-  imprimirLiquidacionRepartidor: (id: number) => post(`/api/repartidores/${id}/liquidacion/imprimir`),
+  salirARepartir: (id: number) => post<SalidaHecha>(`/api/repartidores/${id}/salir`),
+  reimprimirHojaRuta: (id: number) => post<Hecho>(`/api/repartidores/${id}/hoja-ruta`),
+  repartidorHaVuelto: (id: number) => post<Hecho>(`/api/repartidores/${id}/vuelta`),
+  getLiquidacionRepartidor: (id: number) => get<LiquidacionDeTurno>(`/api/repartidores/${id}/liquidacion`),
+  imprimirLiquidacionRepartidor: (id: number) => post<Hecho>(`/api/repartidores/${id}/liquidacion/imprimir`),
   cerrarTurnoRepartidor: (id: number, imprimir = true) =>
-    post(`/api/repartidores/${id}/cierre-turno`, { imprimir }),
-  reimprimirCierreTurno: (cierre: number) => post(`/api/repartidores/cierres/${cierre}/imprimir`),
-  getEstadisticasRepartidores: (filtros: Filtros) => get(`/api/repartidores/estadisticas${todos(filtros)}`),
+    post<TurnoCerrado>(`/api/repartidores/${id}/cierre-turno`, { imprimir }),
+  reimprimirCierreTurno: (cierre: number) => post<Hecho>(`/api/repartidores/cierres/${cierre}/imprimir`),
+  getEstadisticasRepartidores: (filtros: {
+    desde: string;
+    hasta: string;
+    repartidor_id?: number;
+    agrupar?: 'dia';
+  }) => get<EstadisticasDeReparto>(`/api/repartidores/estadisticas${todos(filtros)}`),
   getRepartos: ({
     desde,
     hasta,

@@ -1,0 +1,20 @@
+import { crearRouter, lectorDe } from '../compartidos.ts';
+import { enviarArchivo, enviarCuerpo } from '../utils/respuestas.ts';
+import { diaDe } from './pedidosComun.ts';
+
+export const repartosRouter = crearRouter();
+
+repartosRouter.get('/', async (req, res) => {
+  const filtros = {
+    desde: diaDe(req.query.desde),
+    hasta: diaDe(req.query.hasta),
+    todos: req.query.todos === '1',
+  };
+  enviarCuerpo(res, await lectorDe(req).cuerpo('repartos', filtros));
+});
+
+repartosRouter.get('/exportar.csv', async (req, res) => {
+  const [desde, hasta] = [diaDe(req.query.desde), diaDe(req.query.hasta)];
+  const dias = hasta && hasta !== desde ? `${desde ?? 'inicio'}_a_${hasta}` : (desde ?? 'hoy');
+  enviarArchivo(res, await lectorDe(req).cuerpo('repartosCsv', { desde, hasta }), `repartos_${dias}.csv`);
+});
