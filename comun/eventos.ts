@@ -68,6 +68,7 @@ export interface Eventos {
     equipo: string;
   };
 
+  'supervisores:cambio': undefined;
   'equipos:cambio': { equipo: string } | undefined;
   'equipos:conexion': { equipo: string; conectado: boolean };
   'terminal:revocado': { motivo: string };

@@ -64,3 +64,9 @@ export interface AnadidoNoImpreso {
   /** The device that asked, the only one that shows it; null: every device does. */
   equipo: string | null;
 }
+
+/** What PUT /api/cocinas/familias/:id takes; null takes the kitchen, or a role, away. */
+export interface CambioDeFamilia {
+  cocina?: IdCocina | null;
+  sigue?: Partial<Record<IdCocina, RolSigue | null>>;
+}

@@ -27,9 +27,12 @@ export type EquipoConectado = Equipo & { conectado: boolean };
 
 /** What PUT /api/equipos/:id takes; a missing field keeps its value. */
 export interface CambiosDeEquipo {
-  caja_propia?: unknown;
-  imprime_tickets?: unknown;
-  impresora_nombre?: unknown;
+  caja_propia?: boolean;
+  imprime_tickets?: boolean;
+  impresora_nombre?: string;
   /** Only for the principal. */
-  caja_destino?: unknown;
+  caja_destino?: string;
 }
+
+/** `principalRecupera`: the till that was given up received the principal's money, so the principal has its own again. */
+export type EquipoCambiado = EquipoConectado & { principalRecupera?: boolean };

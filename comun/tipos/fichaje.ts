@@ -54,11 +54,13 @@ export interface EstadoCamarero {
   siguiente: TipoFichajeCamarero;
 }
 
-export interface CamareroQueFicha extends EstadoCamarero {
+export interface CodigoDeCamarero {
   camarero_id: number;
   nombre: string;
   tiene_codigo: boolean;
 }
+
+export type CamareroQueFicha = CodigoDeCamarero & EstadoCamarero;
 
 export interface HorasDeCamarero {
   camarero_id: number;

@@ -8,3 +8,13 @@ export interface Terminal {
   ultima_ip: string | null;
   created_at: string;
 }
+
+/** `este`: the one that asks. */
+export type TerminalEnLista = Terminal & { conectado: boolean; este: boolean };
+
+/** What GET /api/terminal answers. */
+export interface ListaDeTerminales {
+  terminales: TerminalEnLista[];
+  activos: number;
+  principal: { nombre: string; este: boolean };
+}

@@ -21,3 +21,12 @@ export interface ListaDeUsuarios {
   requiere: boolean;
   usuarios: Usuario[];
 }
+
+/** What creates or changes a user; in a change, what is absent stays as it is. */
+export interface DatosDeUsuario {
+  nombre: string;
+  rol: Rol;
+  activo: boolean;
+  pin?: string;
+  password?: string;
+}

@@ -1,3 +1,4 @@
+import type { EstadoDeRed } from '../../comun/tipos/red.ts';
 import { baseDe, crearRouter, puertoDe } from '../compartidos.ts';
 import {
   esPeticionLocal,
@@ -26,12 +27,13 @@ redRouter.get('/', async (req, res) => {
     direcciones: direccionesLocales(puertoDe(req)),
     firewall: { ...(await estadoFirewall()), regla: NOMBRE_REGLA },
     token_activo: tokenDispositivos(baseDe(req)) !== null,
-  });
+  } satisfies EstadoDeRed);
 });
 
 redRouter.post('/firewall', async (_req, res) => {
   const resultado = await abrirFirewall();
-  res.status(resultado.ok ? 200 : 409).json(resultado);
+  // Screens read the reason of any refusal from `error`.
+  res.status(resultado.ok ? 200 : 409).json({ ...resultado, error: resultado.motivo });
 });
 
 redRouter.get('/token', (req, res) => {

@@ -1,5 +1,6 @@
 import { hostname } from 'node:os';
 import type { Request } from 'express';
+import type { ListaDeTerminales } from '../../comun/tipos/terminal.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { transaccion } from '../db/sqlite.ts';
 import { limitePorMinuto } from '../middleware/limitePorMinuto.ts';
@@ -91,7 +92,7 @@ terminalRouter.get('/', (req, res) => {
     })),
     activos: activos(db),
     principal: { nombre: hostname(), este: !req.terminal && esPeticionLocal(req) },
-  });
+  } satisfies ListaDeTerminales);
 });
 
 terminalRouter.post('/:id/revocar', (req, res) => {

@@ -15,7 +15,7 @@ const carpetaDeImpresoras = (): string | undefined => process.env.TAVOL_IMPRESOR
 
 let enCurso: Promise<ImpresoraWindows[]> | undefined;
 
-/** The tickets of one order are printed at the same moment: they share one look at the printers. */
+/** Whoever asks while Windows is being asked shares that answer: the tickets of one order, the settings' polls. */
 export async function listarImpresoras(): Promise<ImpresoraWindows[]> {
   const carpeta = carpetaDeImpresoras();
   if (carpeta) return listarDeCarpeta(carpeta) ?? [];
@@ -26,7 +26,7 @@ export async function listarImpresoras(): Promise<ImpresoraWindows[]> {
 }
 
 async function listarDeWindows(): Promise<ImpresoraWindows[]> {
-  const salida = (await ejecutarPowerShell(['-Command', LISTAR])).trim();
+  const salida = (await ejecutarPowerShell(['-Command', LISTAR]).catch(nadaFueraDeWindows)).trim();
   if (!salida) return [];
   const leido = JSON.parse(salida) as FilaWmi | FilaWmi[];
   return (Array.isArray(leido) ? leido : [leido]).map((fila) => ({
@@ -35,6 +35,12 @@ async function listarDeWindows(): Promise<ImpresoraWindows[]> {
     conectada: fila.WorkOffline !== true,
     estado: describirEstado(fila.WorkOffline === true, fila.DetectedErrorState),
   }));
+}
+
+/** Another system has no PowerShell, and so no printers. */
+function nadaFueraDeWindows(error: Error): string {
+  if (process.platform !== 'win32' && (error.cause as NodeJS.ErrnoException)?.code === 'ENOENT') return '';
+  throw error;
 }
 
 /** Fails unless the printer exists and is connected; one without paper counts as connected. */
@@ -143,7 +149,9 @@ function ejecutarPowerShell(argumentos: string[], { timeoutMs = 15_000 } = {}): 
       (error, salida, errores) => {
         if (!error) return resolver(salida);
         const textos = [errores, salida, error.message].map((texto) => texto.trim());
-        rechazar(new Error(textos.find(Boolean) ?? 'Error desconocido al ejecutar PowerShell'));
+        rechazar(
+          new Error(textos.find(Boolean) ?? 'Error desconocido al ejecutar PowerShell', { cause: error }),
+        );
       },
     );
   });

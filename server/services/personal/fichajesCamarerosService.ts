@@ -3,6 +3,7 @@ import { randomBytes, randomInt, scryptSync } from 'node:crypto';
 import { compararNombres } from '../../../comun/orden.ts';
 import type {
   CamareroQueFicha,
+  CodigoDeCamarero,
   EstadoCamarero,
   FichajeCamarero,
   TipoFichajeCamarero,
@@ -22,12 +23,6 @@ interface Intento {
   fallos: number;
   /** End of the lock in epoch milliseconds; 0 when there is none. */
   hasta: number;
-}
-
-export interface CodigoDeCamarero {
-  camarero_id: number;
-  nombre: string;
-  tiene_codigo: boolean;
 }
 
 export interface ResultadoDeFichaje {

@@ -1,26 +1,10 @@
 // The Windows firewall rules that let the restaurant's own network reach this PC.
 import { execFile } from 'node:child_process';
+import type { DireccionLocal, EstadoCortafuegos, Red } from '../../../comun/tipos/red.ts';
 import { interfacesIPv4 } from '../../utils/network.ts';
 
 export const NOMBRE_REGLA = 'Tavol (red local)';
 export const NOMBRE_REGLA_MDNS = 'Tavol (mDNS)';
-
-export interface Red {
-  nombre: string;
-  categoria: string;
-}
-
-export interface EstadoCortafuegos {
-  soportado: boolean;
-  estado: 'activa' | 'otra-ruta' | 'desactivada' | 'no' | 'desconocido';
-  redes: Red[];
-}
-
-export interface DireccionLocal {
-  interfaz: string;
-  direccion: string;
-  url: string;
-}
 
 type Ejecutar = (script: string, limiteMs?: number) => Promise<{ codigo: number; salida: string }>;
 

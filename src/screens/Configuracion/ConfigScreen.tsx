@@ -1,8 +1,12 @@
 import { Check } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Boton } from '../../components/Boton.tsx';
 import { Pestanas } from '../../components/Pestanas.tsx';
+import { OPCIONES_APP } from '../../utils/ajustes/opcionesApp.ts';
 import { guardarLocal, leerLocal } from '../../utils/memoria.ts';
+import { BuscadorAjustes } from './busqueda/BuscadorAjustes.tsx';
+import { anclaDeCampo, construirIndiceAjustes, type EntradaDeIndice } from './busqueda/indiceAjustes.ts';
+import { resaltarAjuste } from './busqueda/resaltarAjuste.ts';
 import estilos from './ConfigScreen.module.css';
 import { CONFIG_GRUPOS } from './configSchema.ts';
 import { CuerpoDePestana } from './marco/CuerpoDePestana.tsx';
@@ -15,6 +19,7 @@ import { SECCIONES } from './secciones.ts';
 const CLAVE_PESTANA = 'ajustes_pestana';
 const PESTANAS = pestanasCon((clave) => clave in SECCIONES);
 const OPCIONES = PESTANAS.map(({ id, titulo }) => ({ value: id, label: titulo }));
+const INDICE_AJUSTES = construirIndiceAjustes(PESTANAS, CONFIG_GRUPOS, OPCIONES_APP);
 
 /** Every setting, in tabs. «Guardar cambios» writes the schema's fields; each section saves by itself. */
 export function ConfigScreen() {
@@ -22,17 +27,38 @@ export function ConfigScreen() {
   const pestana = PESTANAS.find(({ id }) => id === elegida) ?? PESTANAS[0];
   const campos = usarCampos(CONFIG_GRUPOS);
   const cuerpo = usarAltura(pestana?.id ?? '', campos.cargados);
-  if (!pestana) return null;
+  /** Each choice is a new record: choosing the same result again jumps again. */
+  const [salto, ponerSalto] = useState<{ ancla: string }>();
+
+  useEffect(() => {
+    if (salto && cuerpo.ref.current) return resaltarAjuste(cuerpo.ref.current, salto.ancla);
+  }, [salto, cuerpo.ref]);
+
+  // The refused field may be on another tab.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new refusal jumps.
+  useEffect(() => {
+    const ancla = campos.rechazo && anclaDeCampo(campos.rechazo.clave);
+    const entrada = INDICE_AJUSTES.find((otra) => otra.ancla === ancla);
+    if (entrada) saltar(entrada);
+  }, [campos.rechazo]);
 
   function elegir(id: string) {
     ponerElegida(id);
+    ponerSalto(undefined);
     guardarLocal(CLAVE_PESTANA, id);
   }
 
+  function saltar({ tabId, ancla }: EntradaDeIndice) {
+    elegir(tabId);
+    ponerSalto({ ancla });
+  }
+
+  if (!pestana) return null;
   return (
     <section className={estilos.pantalla}>
       <header className={estilos.cabeza}>
         <h1>Configuración</h1>
+        <BuscadorAjustes indice={INDICE_AJUSTES} onElegir={saltar} />
         <Boton
           tono="lleno"
           icono={Check}

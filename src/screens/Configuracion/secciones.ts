@@ -19,20 +19,36 @@ const seccion = (cargar: () => Promise<Seccion>) => lazy(async () => ({ default:
  */
 export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   // Datos
+  personales: seccion(
+    async () => (await import('./datos/SeccionOpcionesPersonales.tsx')).SeccionOpcionesPersonales,
+  ),
+  usuarios: seccion(async () => (await import('./usuarios/SeccionUsuarios.tsx')).SeccionUsuarios),
   cargos: seccion(async () => (await import('./datos/SeccionCargos.tsx')).SeccionCargos),
 
   // Personal
+  camareros: seccion(async () => (await import('./personal/ListaCamareros.tsx')).ListaCamareros),
 
   // Supervisores
+  supervisores: seccion(async () => (await import('./personal/SeccionSupervisores.tsx')).SeccionSupervisores),
 
   // Impresoras
+  impresora: seccion(async () => (await import('./impresoras/SeccionImpresora.tsx')).SeccionImpresora),
+  equipos: seccion(async () => (await import('./equipos/SeccionEquipos.tsx')).SeccionEquipos),
+  cocinas: seccion(async () => (await import('./impresoras/SeccionCocinas.tsx')).SeccionCocinas),
+  impresion_pedidos: seccion(
+    async () => (await import('./impresoras/SeccionImpresionPedidos.tsx')).SeccionImpresionPedidos,
+  ),
 
   // Conexiones
   conexion: seccion(async () => (await import('./conexion/PanelConexionCentral.tsx')).PanelConexionCentral),
+  terminales: seccion(async () => (await import('./equipos/SeccionTerminales.tsx')).SeccionTerminales),
 
   // Pantalla
 
   // Teléfono y avisos
+  tiempo_entrega: seccion(
+    async () => (await import('./telefono/SeccionTiempoEntrega.tsx')).SeccionTiempoEntrega,
+  ),
   mensaje_de_prueba: seccion(async () => (await import('./telefono/MensajeDePrueba.tsx')).MensajeDePrueba),
 
   // Pagos y facturación

@@ -1,7 +1,7 @@
 // The installation's plain options, read with one request and shared by every screen of the window.
 import { useEffect } from 'react';
 import { crearAlmacen, usarAlmacen } from '../almacen.ts';
-import { clienteApiDeFondo } from '../servidor/clienteApi.ts';
+import { clienteApi, clienteApiDeFondo } from '../servidor/clienteApi.ts';
 import { conectarSocket } from '../servidor/conectarSocket.ts';
 
 /** Raised after a personal option changes on this window. */
@@ -27,6 +27,13 @@ export async function leerAjustes(frescoMs = 0): Promise<void> {
   } catch {
     leidosEn = 0;
   }
+}
+
+/** Stores a plain option; this window's readers have it as soon as the server does. */
+export async function guardarAjuste(clave: string, valor: string): Promise<void> {
+  await clienteApi.setConfig(clave, valor);
+  almacen.poner((antes) => ({ ...antes, [clave]: valor }));
+  void leerAjustes(); // A read that is on its way may be older than this.
 }
 
 function vigilar(): void {

@@ -1,9 +1,10 @@
 import type { EntradaConfig, ValorRevelado } from '../../../comun/tipos/ajustes.ts';
-import type { Cocina, FamiliaCocina, IdCocina } from '../../../comun/tipos/cocina.ts';
+import type { CambioDeFamilia, Cocina, FamiliaCocina, IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { AjustesImpresion, ImpresionPedidos } from '../../../comun/tipos/impresion.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { ImpresoraWindows } from '../../../comun/tipos/puente.ts';
-import { type Datos, enRuta, type Verbos } from './verbos.ts';
+import type { EstadoCortafuegos, EstadoDeRed } from '../../../comun/tipos/red.ts';
+import { enRuta, type Verbos } from './verbos.ts';
 
 /** Configuration, uploads, local network, printers and kitchens. */
 export const apiAjustes = ({ get, post, put, borrar }: Verbos) => ({
@@ -16,22 +17,23 @@ export const apiAjustes = ({ get, post, put, borrar }: Verbos) => ({
     formulario.append('file', archivo);
     return post<{ path: string }>('/api/uploads', undefined, { body: formulario });
   },
-  getRed: () => get('/api/red'),
-  abrirFirewall: () => post('/api/red/firewall'),
-  getTokenDispositivos: () => get('/api/red/token'),
-  generarTokenDispositivos: () => post('/api/red/token'),
-  quitarTokenDispositivos: () => borrar('/api/red/token'),
+  getRed: () => get<EstadoDeRed>('/api/red'),
+  abrirFirewall: () => post<{ ok: true; firewall: EstadoCortafuegos }>('/api/red/firewall'),
+  getTokenDispositivos: () => get<{ token: string | null }>('/api/red/token'),
+  generarTokenDispositivos: () => post<{ token: string }>('/api/red/token'),
+  quitarTokenDispositivos: () => borrar<{ token: null }>('/api/red/token'),
 
   listarImpresoras: () => get<ImpresoraWindows[]>('/api/impresora/listar'),
-  probarImpresora: (nombre: string) => post('/api/impresora/probar', { nombre }),
-  rutaPlantillaTicket: () => get('/api/impresora/plantilla-ruta'),
+  probarImpresora: (nombre: string) => post<{ ok: true }>('/api/impresora/probar', { nombre }),
+  rutaPlantillaTicket: () => get<{ ruta: string }>('/api/impresora/plantilla-ruta'),
   getImpresionPedidos: () => get<ImpresionPedidos>('/api/impresion-pedidos'),
   guardarImpresionPedidos: (tipo: TipoPedido, datos: Partial<AjustesImpresion>) =>
-    put(`/api/impresion-pedidos/${tipo}`, datos),
+    put<AjustesImpresion & { id: TipoPedido }>(`/api/impresion-pedidos/${tipo}`, datos),
   getCocinas: () => get<Cocina[]>('/api/cocinas'),
-  guardarCocina: (id: IdCocina, datos: Datos) => put(`/api/cocinas/${id}`, datos),
-  probarCocina: (id: IdCocina) => post(`/api/cocinas/${id}/probar`),
+  guardarCocina: (id: IdCocina, datos: Partial<Omit<Cocina, 'id'>>) =>
+    put<Cocina>(`/api/cocinas/${id}`, datos),
+  probarCocina: (id: IdCocina) => post<{ ok: true }>(`/api/cocinas/${id}/probar`),
   getFamiliasCocina: () => get<FamiliaCocina[]>('/api/cocinas/familias'),
-  guardarFamiliaCocina: (familia: number | string, datos: Datos) =>
-    put(`/api/cocinas/familias/${enRuta(familia)}`, datos),
+  guardarFamiliaCocina: (familia: number | string, datos: CambioDeFamilia) =>
+    put<FamiliaCocina>(`/api/cocinas/familias/${enRuta(familia)}`, datos),
 });

@@ -14,7 +14,7 @@ import type {
   PeriodoPendiente,
   ResumenDeDias,
 } from '../../../comun/tipos/caja.ts';
-import type { CambiosDeEquipo, EquipoConectado } from '../../../comun/tipos/equipo.ts';
+import type { CambiosDeEquipo, EquipoCambiado, EquipoConectado } from '../../../comun/tipos/equipo.ts';
 import type { InformeCierre } from '../../../comun/tipos/informeCierre.ts';
 import type { ImpresoraWindows } from '../../../comun/tipos/puente.ts';
 import { type Datos, enRuta, type Filtros, siHay, todos, type Verbos } from './verbos.ts';
@@ -45,11 +45,12 @@ export const apiCaja = ({ get, post, put, borrar }: Verbos) => ({
   getResumenCaja: (filtros: Filtros) => get<ResumenDeDias>(`/api/caja/resumen${todos(filtros)}`),
   imprimirResumenCaja: (datos: Partial<FiltrosResumen>) => post('/api/caja/resumen/imprimir', datos),
   getEquipos: () => get<{ yo: string; equipos: EquipoConectado[] }>('/api/equipos'),
-  guardarEquipo: (equipo: string, datos: CambiosDeEquipo) => put(`/api/equipos/${enRuta(equipo)}`, datos),
+  guardarEquipo: (equipo: string, datos: CambiosDeEquipo) =>
+    put<EquipoCambiado>(`/api/equipos/${enRuta(equipo)}`, datos),
   getImpresorasEquipo: (equipo: string) =>
     get<ImpresoraWindows[]>(`/api/equipos/${enRuta(equipo)}/impresoras`),
   probarImpresoraEquipo: (equipo: string, impresora: string) =>
-    post(`/api/equipos/${enRuta(equipo)}/probar`, { impresora }),
+    post<{ ok: true }>(`/api/equipos/${enRuta(equipo)}/probar`, { impresora }),
   probarCajonEquipo: (equipo: string, impresora: string) =>
-    post(`/api/equipos/${enRuta(equipo)}/probar-cajon`, { impresora }),
+    post<{ ok: true }>(`/api/equipos/${enRuta(equipo)}/probar-cajon`, { impresora }),
 });

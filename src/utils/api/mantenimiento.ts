@@ -1,6 +1,6 @@
 import type { ResultadoPanel } from '../../../comun/tipos/enlace.ts';
 import type { EstadoCambioVersion, ListaDeVersiones } from '../../../comun/tipos/puente.ts';
-import type { Terminal } from '../../../comun/tipos/terminal.ts';
+import type { ListaDeTerminales } from '../../../comun/tipos/terminal.ts';
 import type { Verbos } from './verbos.ts';
 
 /** Updates, local backups, factory reset, start-up and terminals. */
@@ -34,7 +34,7 @@ export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
   arranqueMasterListo: () => post('/api/arranque/master/listo'),
   probarConexionPanel: () => post<ResultadoPanel>('/api/panel/probar-conexion'),
 
-  getTerminales: () => get<Terminal[]>('/api/terminal'),
-  revocarTerminal: (id: number) => post(`/api/terminal/${id}/revocar`),
-  eliminarTerminal: (id: number) => borrar(`/api/terminal/${id}`),
+  getTerminales: () => get<ListaDeTerminales>('/api/terminal'),
+  revocarTerminal: (id: number) => post<{ ok: true; revocados: number }>(`/api/terminal/${id}/revocar`),
+  eliminarTerminal: (id: number) => borrar<{ ok: true; id: number }>(`/api/terminal/${id}`),
 });

@@ -1,12 +1,14 @@
-import type { Datos, Verbos } from './verbos.ts';
+import type { TiempoDeEntrega, TramosDeEntrega } from '../../../comun/tipos/ajustes.ts';
+import type { Verbos } from './verbos.ts';
 
 /** Phone and web ordering. */
 export const apiTelefono = ({ get, post, put }: Verbos) => ({
   getTelefonoEstado: () => get('/api/telefono/estado'),
   reanudarSaturacionTelefono: () => post('/api/telefono/reanudar'),
   pausarTelefono: (activa: boolean) => put('/api/telefono/pausa', { activa }),
-  getTiempoEntrega: () => get('/api/telefono/tiempo-entrega'),
-  guardarTiempoEntrega: (datos: Datos) => put('/api/telefono/tiempo-entrega', datos),
+  getTiempoEntrega: () => get<TiempoDeEntrega>('/api/telefono/tiempo-entrega'),
+  guardarTiempoEntrega: (datos: TramosDeEntrega) =>
+    put<TiempoDeEntrega>('/api/telefono/tiempo-entrega', datos),
   getTelefonoRechazos: (limite = 50) => get(`/api/telefono/rechazos?limite=${limite}`),
   probarTwilio: (telefono: string, canal: string) =>
     post<{ ok: true }>('/api/twilio/test', { telefono, canal }),

@@ -1,5 +1,6 @@
 import { Suspense } from 'react';
 import { RedDeFallos } from '../../../components/marco/RedDeFallos.tsx';
+import { anclaDeCampo, anclaDeGrupo, anclaDeSeccion } from '../busqueda/indiceAjustes.ts';
 import { CampoAjuste } from '../CampoAjuste.tsx';
 import { grupoDeAjustes } from '../configSchema.ts';
 import type { ClaveDeSeccion, ContenidoDePestana, PestanaDeAjustes } from '../pestanasAjustes.ts';
@@ -34,9 +35,9 @@ function Grupo({ grupo: id, final, campos }: { grupo: string; final?: ClaveDeSec
   const grupo = grupoDeAjustes(id);
   if (!grupo) return null;
   return (
-    <Bloque id={`ajuste-grupo-${id}`} titulo={grupo.titulo}>
+    <Bloque id={anclaDeGrupo(id)} titulo={grupo.titulo}>
       {grupo.campos.map((campo) => (
-        <div key={campo.clave} id={`ajuste-campo-${campo.clave}`}>
+        <div key={campo.clave} id={anclaDeCampo(campo.clave)}>
           <CampoAjuste {...campos.propsDe(campo)} />
         </div>
       ))}
@@ -50,7 +51,7 @@ function Seccion({ clave, campos }: { clave: ClaveDeSeccion; campos: Campos }) {
   const Componente = SECCIONES[clave];
   if (!Componente) return null;
   return (
-    <div id={`ajuste-seccion-${clave}`} className={estilos.seccion}>
+    <div id={anclaDeSeccion(clave)} className={estilos.seccion}>
       <RedDeFallos>
         <Suspense>
           <Componente valores={campos.valores} onCambiada={campos.recargar} />

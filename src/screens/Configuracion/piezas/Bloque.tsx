@@ -43,7 +43,9 @@ function Titulado({
   );
 }
 
-export const Ayuda = ({ children }: { children: ReactNode }) => <p className={estilos.ayuda}>{children}</p>;
+export const Ayuda = ({ children }: { children: ReactNode }) => (
+  <span className={estilos.ayuda}>{children}</span>
+);
 
 /** Buttons, or a field and its buttons, side by side; fields take the room left, and what does not fit wraps. */
 export const Linea = ({ children }: { children: ReactNode }) => (

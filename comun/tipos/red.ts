@@ -1,0 +1,27 @@
+// How the local network reaches this PC.
+
+export interface Red {
+  nombre: string;
+  /** As Windows names it: «Public», «Private»… */
+  categoria: string;
+}
+
+export interface EstadoCortafuegos {
+  soportado: boolean;
+  estado: 'activa' | 'otra-ruta' | 'desactivada' | 'no' | 'desconocido';
+  redes: Red[];
+}
+
+export interface DireccionLocal {
+  interfaz: string;
+  direccion: string;
+  url: string;
+}
+
+/** What GET /api/red answers. */
+export interface EstadoDeRed {
+  puerto: number;
+  direcciones: DireccionLocal[];
+  firewall: EstadoCortafuegos & { regla: string };
+  token_activo: boolean;
+}
