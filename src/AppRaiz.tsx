@@ -1,5 +1,19 @@
+import { lazy, Suspense } from 'react';
 import { AppShell } from './AppShell.tsx';
+import { puente } from './utils/puente.ts';
+
+const AsistenteModo = lazy(async () => ({
+  default: (await import('./components/enlace/modo/AsistenteModo.tsx')).AsistenteModo,
+}));
 
 export function AppRaiz() {
+  // No server runs until this PC has its role.
+  if (puente.posConfig?.modoPendiente) {
+    return (
+      <Suspense>
+        <AsistenteModo posConfig={puente.posConfig} />
+      </Suspense>
+    );
+  }
   return <AppShell />;
 }

@@ -1,6 +1,7 @@
 import { Suspense, useState } from 'react';
 import type { IdPantalla } from '../comun/tipos/sesion.ts';
 import estilos from './AppShell.module.css';
+import { PrimerosPasos } from './components/enlace/PrimerosPasos.tsx';
 import { AvisosEnVivo } from './components/marco/AvisosEnVivo.tsx';
 import { BarraLateral } from './components/marco/BarraLateral.tsx';
 import { ImpresionDeEquipo } from './components/marco/ImpresionDeEquipo.tsx';
@@ -25,6 +26,7 @@ export function AppShell() {
     <>
       <ImpresionDeEquipo />
       <PuertaSesion>
+        <PrimerosPasos />
         <div className={estilos.marco}>
           <AvisosEnVivo />
           <BarraLateral montadas={PANTALLAS} activeScreen={activeScreen} onNavigate={irA} />

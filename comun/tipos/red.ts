@@ -1,6 +1,6 @@
 // How the local network reaches this PC.
 
-export interface Red {
+interface Red {
   nombre: string;
   /** As Windows names it: «Public», «Private»… */
   categoria: string;

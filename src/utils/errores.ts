@@ -37,6 +37,10 @@ export class ErrorApi extends Error {
 /** The server knows nothing of what was asked for. */
 export const noExiste = (error: unknown): boolean => error instanceof ErrorApi && error.status === 404;
 
+/** The server refuses a value that it was sent: the message belongs beside its field. */
+export const esRechazo = (error: unknown): error is ErrorApi =>
+  error instanceof ErrorApi && error.status === 400;
+
 /** What to show for a failure; empty when the user stopped the action. */
 export function mensajeDeError(error: unknown): string {
   if (error instanceof ErrorApi && error.cancelado) return '';

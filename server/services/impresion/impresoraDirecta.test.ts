@@ -11,7 +11,7 @@ for argumento; do
   [ "$anterior" = -FilePath ] && archivo=$argumento
   anterior=$argumento
 done
-if [ -z "$archivo" ]; then cat lista; exit; fi
+if [ -z "$archivo" ]; then echo >> listados; cat lista; exit; fi
 echo "$archivo" > archivo
 cat "$archivo" > impreso
 [ -e fallo ] && cat fallo >&2 && exit 1
@@ -48,6 +48,13 @@ test('Windows tells which printers there are, and only its offline mark disconne
     status: 409,
     message: expect.stringContaining('la reporta como "Sin conexión"'),
   });
+});
+
+test('those who ask at the same moment share one PowerShell', async () => {
+  poner('lista', '');
+  poner('listados', '');
+  await Promise.all([listarImpresoras(), listarImpresoras(), listarImpresoras()]);
+  expect(leer('listados')).toHaveLength(1);
 });
 
 test('the bytes reach the spooler untouched, and its refusal comes back in its own words', async () => {

@@ -1,6 +1,6 @@
 // The Windows firewall rules that let the restaurant's own network reach this PC.
 import { execFile } from 'node:child_process';
-import type { DireccionLocal, EstadoCortafuegos, Red } from '../../../comun/tipos/red.ts';
+import type { DireccionLocal, EstadoCortafuegos } from '../../../comun/tipos/red.ts';
 import { interfacesIPv4 } from '../../utils/network.ts';
 
 export const NOMBRE_REGLA = 'Tavol (red local)';

@@ -4,6 +4,7 @@ import { Boton } from '../../components/Boton.tsx';
 import { BotonCopiar } from '../../components/BotonCopiar.tsx';
 import { Campo, Entrada } from '../../components/Campo.tsx';
 import { Insignia } from '../../components/Insignia.tsx';
+import { SelectorTactil } from '../../components/SelectorTactil.tsx';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../utils/usarAccion.ts';
 import type { CampoDeAjuste } from './esquema/tipos.ts';
@@ -54,19 +55,54 @@ export function CampoAjuste(props: PropsDeCampoAjuste) {
       />
     );
   }
-  const hora = campo.tipo === 'hora';
+  if (campo.tipo === 'hora') return <CampoHora {...props} />;
   return (
     <Campo rotulo={label} ayuda={ayuda} error={error}>
       <Entrada
         id={clave}
         aria-label={label}
-        type={hora ? 'time' : 'text'}
         inputMode={campo.teclado}
         placeholder={placeholder}
-        value={hora ? value || placeholder : value}
+        value={value}
         error={error}
         onChange={(evento) => onChange(clave, evento.target.value)}
       />
+    </Campo>
+  );
+}
+
+const dosCifras = (cuantas: number, paso: number) =>
+  Array.from({ length: cuantas }, (_, i) => String(i * paso).padStart(2, '0')).map((value) => ({
+    value,
+    label: value,
+  }));
+const HORAS = dosCifras(24, 1);
+const MINUTOS = dosCifras(12, 5);
+
+/** Hour and minutes, each at a touch: the on-screen keyboard cannot serve the browser's time field. */
+function CampoHora({ campo, value, onChange, error }: PropsDeCampoAjuste) {
+  const { clave, label } = campo;
+  const [hora = '00', minutos = '00'] = (value || campo.placeholder)?.split(':') ?? [];
+  return (
+    <Campo rotulo={label} ayuda={campo.ayuda} error={error}>
+      <Linea>
+        <SelectorTactil
+          rejilla
+          ariaLabel={`${label}: hora`}
+          opciones={HORAS}
+          value={hora}
+          onChange={(otra) => onChange(clave, `${otra}:${minutos}`)}
+        />
+        :
+        <SelectorTactil
+          rejilla
+          ariaLabel={`${label}: minutos`}
+          opciones={MINUTOS}
+          value={minutos}
+          textoVacio={minutos}
+          onChange={(otros) => onChange(clave, `${hora}:${otros}`)}
+        />
+      </Linea>
     </Campo>
   );
 }

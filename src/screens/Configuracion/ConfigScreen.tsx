@@ -68,7 +68,13 @@ export function ConfigScreen() {
           Guardar cambios
         </Boton>
       </header>
-      <Pestanas etiqueta="Apartados de Ajustes" opciones={OPCIONES} value={pestana.id} onChange={elegir} />
+      <Pestanas
+        className={estilos.pestanas}
+        etiqueta="Apartados de Ajustes"
+        opciones={OPCIONES}
+        value={pestana.id}
+        onChange={elegir}
+      />
       <Mensajes de={campos.mensajes} />
       <div key={pestana.id} className={estilos.cuerpo} {...cuerpo}>
         <CuerpoDePestana pestana={pestana} campos={campos} />

@@ -62,8 +62,8 @@ export const PESTANAS_AJUSTES: readonly PestanaDeAjustes[] = [
     id: 'impresoras',
     titulo: 'Impresoras',
     columnas: [
-      [{ clave: 'impresora' }, { clave: 'equipos' }],
-      [{ clave: 'cocinas' }, { clave: 'impresion_pedidos' }],
+      [{ clave: 'impresora' }, { clave: 'equipos' }, { clave: 'impresion_pedidos' }],
+      [{ clave: 'cocinas' }],
     ],
   },
   {

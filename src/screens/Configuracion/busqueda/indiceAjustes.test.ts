@@ -13,7 +13,7 @@ test.each([
   ['nuevos IMPRESION', 'Impresión de los pedidos nuevos', 'ajuste-seccion-impresion_pedidos'],
   ['impresora', 'Impresora', 'ajuste-seccion-impresora'],
   ['teclado', 'Teclado en pantalla (para pantallas táctiles)', 'ajuste-seccion-personales'],
-  ['veri factu', 'Veri*Factu (conexión directa con la AEAT)', 'ajuste-grupo-verifactu'],
+  ['veri factu aeat', 'Veri*Factu (conexión directa con la AEAT)', 'ajuste-grupo-verifactu'],
   ['túnel ssh', 'Conexión con el panel central (master)', 'ajuste-seccion-conexion'],
   ['pestana pagos', 'Pestaña Pagos y facturación', ''],
   ['presora', undefined, undefined],

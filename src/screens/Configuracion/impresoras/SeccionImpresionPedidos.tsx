@@ -79,7 +79,7 @@ export function SeccionImpresionPedidos() {
       <Carga de={reglas} />
       {datos && regla && (
         <>
-          <Pestanas
+          <Pestanas<TipoPedido>
             etiqueta="Tipo de pedido"
             opciones={datos.tipos.map(({ id, nombre }) => ({ value: id, label: nombre }))}
             value={regla.id}

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { EntradaConfig } from '../../../../comun/tipos/ajustes.ts';
-import { ErrorApi, mensajeDeError } from '../../../utils/errores.ts';
+import { esRechazo, mensajeDeError } from '../../../utils/errores.ts';
 import { type ClienteApi, clienteApi, clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
 import { usarAvisoDeCambios } from '../../../utils/servidor/usarAvisoDeCambios.ts';
 import type { PropsDeCampoAjuste } from '../CampoAjuste.tsx';
@@ -53,7 +53,7 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
     try {
       await clienteApi.setConfig(clave, texto, { secret });
     } catch (fallo) {
-      if (fallo instanceof ErrorApi && fallo.status === 400) ponerRechazo({ clave, motivo: fallo.message });
+      if (esRechazo(fallo)) ponerRechazo({ clave, motivo: fallo.message });
       throw fallo;
     }
   }

@@ -1,0 +1,219 @@
+import type { Locator, Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { getConfig, setConfig } from '../server/services/config/configService.ts';
+import { amueblarCarta } from '../test/carta.ts';
+import { abrirImprenta, type Imprenta } from '../test/papel.ts';
+import { activarUsuarios, PASSWORD, PIN } from '../test/personal.ts';
+import { abrirLocal, type Local } from './navegador.ts';
+
+let local: Local;
+let imprenta: Imprenta;
+let pagina: Page;
+
+beforeEach(async () => {
+  imprenta = abrirImprenta();
+  imprenta.impresoras(['Tickets', 'Horno']);
+  local = await abrirLocal();
+  setConfig(local.db, 'app_teclado_pantalla', 'no');
+});
+afterEach(async () => {
+  await local.cerrar();
+  imprenta.cerrar();
+});
+
+const guardado = (clave: string) => getConfig(local.db, clave);
+const bloque = (name: string) => pagina.getByRole('region', { name, exact: true });
+const tocar = (name: string, en: Page | Locator = pagina) =>
+  en.getByRole('button', { name, exact: true }).click();
+const pestana = (name: string) => pagina.getByRole('tab', { name, exact: true }).click();
+const leer = (texto: string, en: Page | Locator = pagina) => en.getByText(texto).first().waitFor();
+
+async function elegir(selector: string, name: string, en: Page | Locator = pagina) {
+  await tocar(selector, en);
+  await pagina.getByRole('option', { name, exact: true }).click();
+}
+
+async function abrirAjustes(en: string) {
+  pagina = await local.abrirVentana();
+  await tocar('Ajustes');
+  await pestana(en);
+}
+
+test('a new owner goes through the first steps, switches the users on, and finds and changes a setting', async () => {
+  setConfig(local.db, 'asistente_pendiente', 'si');
+  pagina = await local.abrirVentana();
+  await pagina.getByLabel('Nombre del local').fill(' Casa Remedios ');
+  await pagina.getByLabel('NIF / CIF').fill('12€');
+  await tocar('Guardar y seguir');
+  await leer('NIF / CIF: ');
+  await pagina.getByLabel('NIF / CIF').fill('12345678Z');
+  await tocar('Guardar y seguir');
+
+  await elegir('Impresora de Windows', 'Tickets');
+  await tocar('Probar impresora');
+  await leer('Ticket de prueba enviado');
+  expect(imprenta.salidas('Tickets')).toHaveLength(1);
+  await tocar('Guardar y seguir');
+
+  await pagina.getByLabel('PIN nuevo').fill('1a1119');
+  await pagina.getByLabel('Repítelo').fill('1112');
+  await tocar('Guardar y seguir');
+  await leer('Los dos PIN no coinciden.');
+  await pagina.getByLabel('Repítelo').fill('1111');
+  await tocar('Guardar y seguir');
+  await tocar('Terminar');
+
+  await tocar('Ajustes');
+  expect(['local_nombre', 'local_nif', 'impresora_nombre', 'asistente_pendiente'].map(guardado)).toEqual([
+    'Casa Remedios',
+    '12345678Z',
+    'Tickets',
+    'no',
+  ]);
+  await tocar('Crear el dueño y activar usuarios');
+  const dialogo = pagina.getByRole('dialog');
+  await dialogo.getByLabel('Nombre').fill('Eva');
+  await dialogo.getByLabel('PIN').fill(PIN);
+  await dialogo.getByLabel('Contraseña').fill(PASSWORD);
+  await tocar('Guardar', dialogo);
+  await leer('Dueño · Activo');
+
+  await pagina.getByLabel('Buscar un ajuste').fill('conservan DIAS');
+  await pagina.keyboard.press('Enter');
+  await pagina.getByLabel('Días que se conservan').fill('45');
+  await tocar('Guardar cambios');
+  await leer('Configuración guardada.');
+  expect(guardado('backup_retener_dias')).toBe('45');
+
+  // The supervisor PIN of the first steps is the one that a waiter's code asks for.
+  await pestana('Personal');
+  await tocar('Añadir camarero');
+  await dialogo.getByLabel('Nombre').fill('Lucía');
+  await tocar('Añadir', dialogo);
+  await tocar('Código de fichaje de Lucía');
+  await pagina.getByPlaceholder('4 a 8 números').fill('2468');
+  await tocar('Guardar', bloque('Camareros'));
+  await dialogo.waitFor();
+  await pagina.keyboard.type('1111');
+  await tocar('Aceptar');
+  await leer('Código puesto');
+});
+
+test('a refused field is shown and stays typed, and a stored secret is neither shown nor lost', async () => {
+  setConfig(local.db, 'twilio_auth_token', 'muy-secreto', { secret: true });
+  await abrirAjustes('Datos');
+  await pagina.getByLabel('Nombre del local').fill('Bar Sol');
+  await pagina.getByLabel('IVA (%)').fill('500');
+  await pestana('Teléfono y avisos');
+  await pagina.getByLabel('Auth Token').fill('  ');
+  await pagina.getByLabel('Número de origen').fill('+34600111222');
+  await tocar('Guardar cambios');
+
+  await leer('El IVA tiene que estar entre', bloque('Datos del local'));
+  expect(await pagina.getByLabel('IVA (%)').inputValue()).toBe('500');
+  expect(['local_nombre', 'twilio_from_number'].map(guardado)).toEqual(['Bar Sol', null]);
+
+  await pagina.getByLabel('IVA (%)').fill('21');
+  await tocar('Guardar cambios');
+  await leer('Configuración guardada.');
+  expect(['iva_porcentaje', 'twilio_from_number', 'twilio_auth_token'].map(guardado)).toEqual([
+    '21',
+    '+34600111222',
+    'muy-secreto',
+  ]);
+
+  await pestana('Teléfono y avisos');
+  const token = pagina.getByLabel('Auth Token');
+  expect(await token.inputValue()).toBe('');
+  await tocar('Ver clave guardada');
+  await pagina.getByRole('button', { name: 'Ocultar clave' }).waitFor();
+  expect([await token.inputValue(), await token.getAttribute('type')]).toEqual(['muy-secreto', 'text']);
+});
+
+test('an owner who does not give his password sees no users, and no reload asks for it again', async () => {
+  const eva = await activarUsuarios(local);
+  pagina = await local.abrirVentana();
+  await pagina.getByRole('button', { name: /^Eva/ }).click();
+  for (const cifra of PIN) await tocar(cifra);
+  await tocar('Ajustes');
+  await tocar('Cancelar');
+
+  const recarga = pagina.waitForResponse((respuesta) => respuesta.url().endsWith('/api/usuarios'));
+  await eva.lograr('POST', '/api/usuarios', { nombre: 'Ana', rol: 'caja', pin: PIN });
+  await recarga;
+  await bloque('Usuarios y PIN').getByRole('alert').waitFor();
+  expect(await pagina.getByRole('dialog').count()).toBe(0);
+  expect(await pagina.getByText('Crear el dueño').count()).toBe(0);
+
+  await tocar('Ver los usuarios');
+  await pagina.getByLabel('Contraseña de dueño').fill(PASSWORD);
+  await tocar('Confirmar');
+  await leer('Caja · Activo');
+});
+
+test('printers are followed live, and kitchens, print rules and tills are saved at a touch', async () => {
+  amueblarCarta(local.db);
+  local.db.sql.run`INSERT INTO terminales (id, nombre, token_hash) VALUES (1, 'Terraza', 'x')`;
+  await abrirAjustes('Impresoras');
+  await pagina.getByRole('radio', { name: /^Tickets/ }).click();
+  imprenta.impresoras([{ nombre: 'Tickets', conectada: false }, 'Horno']);
+  await leer('La impresora seleccionada no está lista (Sin conexión)');
+  await pagina.getByLabel('Avisadores del local').fill('250');
+  await pagina.keyboard.press('Enter');
+  await expect.poll(() => guardado('avisadores_cantidad')).toBe('200');
+
+  await elegir('Impresora de esta cocina', 'Horno', bloque('Cocina 2'));
+  await tocar('Probar conexión', bloque('Cocina 2'));
+  await leer('Ticket de prueba enviado');
+  expect(imprenta.salidas('Horno')).toHaveLength(1);
+  await elegir('Cocina de Bebidas', 'Cocina 2');
+  await pagina
+    .getByRole('button', { name: 'Bebidas en la comanda de Cocina 2' })
+    .waitFor({ state: 'detached' });
+
+  await pestana('Domicilio');
+  await elegir('Cuándo imprimir', 'Al pasar a «En reparto» (al salir con el repartidor)');
+  await elegir('Copias', '2 copias');
+  await leer('Ticket: al pasar a «En reparto» (2 copias)');
+  await tocar('Copiar a los otros tipos');
+  await tocar('Copiar');
+  await pestana('Recogida');
+  await leer('Recogida: Ticket: al entrar el pedido (2 copias) · Cocina 1: no imprime');
+
+  await bloque('PC principal (este equipo)').getByRole('radio', { name: 'Sin caja' }).click();
+  await leer('Su dinero va a');
+  await pestana('Conexiones');
+  await pagina.getByRole('switch', { name: 'Terraza lleva su caja' }).click();
+  await leer('el principal vuelve a llevar su caja.');
+});
+
+test('a PC without a role is paired as a terminal, and restarts only once its code is accepted', async () => {
+  pagina = await local.abrirVentana();
+  await pagina.addInitScript(`
+    window.llamadas = [];
+    window.posConfig = {
+      modoPendiente: true,
+      buscarPrincipal: async () => [],
+      altaTerminal: async (datos) => {
+        llamadas.push(datos);
+        return datos.codigo === 'BUENO' ? { ok: true } : { ok: false, error: 'Ese código ya se ha usado.' };
+      },
+      restartApp: async () => llamadas.push('reinicio'),
+    };`);
+  await pagina.reload();
+  await pagina.getByRole('button', { name: /^Terminal/ }).click();
+  await pagina.getByLabel('IP del PC principal').fill(' 192.168.1.10 ');
+  await pagina.getByLabel('Puerto').fill('');
+  await tocar('Continuar');
+  await pagina.getByLabel('Nombre de este terminal').fill('Barra ');
+  await pagina.getByLabel('Código del master').fill('GASTADO');
+  await pagina.keyboard.press('Enter');
+  await leer('Ese código ya se ha usado.');
+  await pagina.getByLabel('Código del master').fill('BUENO');
+  await pagina.keyboard.press('Enter');
+
+  const alta = { ip: '192.168.1.10', puerto: 4000, nombre: 'Barra' };
+  await expect
+    .poll(() => pagina.evaluate('llamadas'))
+    .toEqual([{ ...alta, codigo: 'GASTADO' }, { ...alta, codigo: 'BUENO' }, 'reinicio']);
+});
