@@ -29,6 +29,7 @@ export function Grupo<V extends string | number | boolean>(props: PropsDeGrupo<V
           role="radio"
           aria-checked={value === props.value}
           aria-label={soloIcono ? label : undefined}
+          title={soloIcono ? label : undefined}
           icono={icono}
           disabled={disabled}
           onClick={() => props.onChange(value)}

@@ -29,7 +29,7 @@ interface PropsDeInsignia {
 export function Insignia({ tono, icono: Icono, title, className, children }: PropsDeInsignia) {
   return (
     <span className={clases(estilos.insignia, tono && estilos[tono], className)} title={title}>
-      {Icono && <Icono aria-hidden />}
+      {Icono && <Icono {...(children ? { 'aria-hidden': true } : { role: 'img', 'aria-label': title })} />}
       {children}
     </span>
   );

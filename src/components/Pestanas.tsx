@@ -6,6 +6,8 @@ interface PropsDePestanas<V> {
   etiqueta: string;
   /** `cuenta`: shown in a round mark unless it is 0 or absent. */
   opciones: readonly { value: V; label: string; cuenta?: number; icono?: LucideIcon }[];
+  /** What the round marks count. */
+  deQue?: string;
   value: V;
   onChange(valor: V): void;
   className?: string;
@@ -25,7 +27,7 @@ export function Pestanas<V extends string | number>(props: PropsDePestanas<V>) {
         >
           {Icono && <Icono aria-hidden />}
           {label}
-          {Boolean(cuenta) && <span>{cuenta}</span>}
+          {Boolean(cuenta) && <span title={props.deQue}>{cuenta}</span>}
         </button>
       ))}
     </div>

@@ -1,31 +1,45 @@
 import { Boton } from '../../components/Boton.tsx';
+import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import type { AccionDePedido } from './accionesDePedido.ts';
 
 /** Runs the work and shows its failure where its owner shows failures; true when it went well. */
 export type Ejecutar = (trabajo: () => unknown) => Promise<boolean>;
 
-interface PropsDeBotones {
-  acciones: readonly AccionDePedido[];
+interface PropsDeBoton {
   ejecutar: Ejecutar;
   tecla?: boolean;
   disabled?: boolean;
   className?: string;
 }
 
-/** A tap on one of them is no tap on what holds them. */
-export const BotonesDeAcciones = ({ acciones, ejecutar, disabled, ...aspecto }: PropsDeBotones) =>
-  acciones.map(({ rotulo, etiqueta, icono, tono, ayuda, ocupado, impedida, hacer }) => (
+export const BotonesDeAcciones = ({
+  acciones,
+  ...props
+}: PropsDeBoton & { acciones: readonly AccionDePedido[] }) =>
+  acciones.map((accion) => <BotonDeAccion key={accion.rotulo} accion={accion} {...props} />);
+
+/** A tap on it is no tap on the card that holds it. */
+function BotonDeAccion({
+  accion,
+  ejecutar,
+  disabled,
+  ...aspecto
+}: PropsDeBoton & { accion: AccionDePedido }) {
+  const { icono, tono, ocupado, llamada = ['GET', '/api/pedidos'] } = accion;
+  return (
     <Boton
-      key={rotulo}
       {...{ icono, tono, ocupado, ...aspecto }}
-      aria-label={etiqueta}
-      title={ayuda}
-      disabled={disabled || impedida}
+      aria-label={accion.etiqueta}
+      title={accion.ayuda}
+      delicado={accion.delicada}
+      disabled={disabled || accion.impedida}
+      impedido={usarImpedimento(...llamada)}
       onClick={(evento) => {
         evento.stopPropagation();
-        return ejecutar(hacer);
+        return ejecutar(accion.hacer);
       }}
     >
-      {rotulo}
+      {accion.rotulo}
     </Boton>
-  ));
+  );
+}

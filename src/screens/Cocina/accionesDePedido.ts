@@ -20,6 +20,7 @@ import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
 import { ESTADOS_ABIERTOS } from '../../utils/pedido/mesas.ts';
 import { preguntar } from '../../utils/preguntar.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
+import type { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { type Columna, columnaDeEstado, type Pestana } from './tablero/pestanas.ts';
 import { numeroDe } from './textosPedido.ts';
 
@@ -33,6 +34,10 @@ export interface AccionDePedido {
   /** What it reads while it runs. */
   ocupado?: string;
   impedida?: boolean;
+  /** It books money or takes the order away: the second tap of a slow double one must not reach it. */
+  delicada?: boolean;
+  /** The call that it needs, where some role may not make it. */
+  llamada?: Parameters<typeof usarImpedimento>;
   /** Whoever draws the action shows its failure. */
   hacer(): unknown;
 }
@@ -82,6 +87,7 @@ export function reintentosDe(pedido: PedidoListado): AccionDePedido[] {
       icono: MessageSquareWarning,
       tono: 'quita',
       ayuda: notificacion.ultimo_error ?? undefined,
+      llamada: ['POST', `/api/pedidos/${id}/reenviar-notificacion`],
       hacer: () => clienteApi.reenviarNotificacion(id),
     },
     factura?.estado === 'error' && {
@@ -90,6 +96,7 @@ export function reintentosDe(pedido: PedidoListado): AccionDePedido[] {
       icono: ReceiptText,
       tono: 'quita',
       ayuda: factura.ultimo_error ?? undefined,
+      llamada: ['POST', `/api/pedidos/${id}/refacturar`],
       hacer: () => clienteApi.refacturar(id),
     },
   );
@@ -109,6 +116,10 @@ export function pasosDe(pedido: PedidoListado, pestana: Pestana, mover: Mover) {
         rotulo: columna.titulo,
         etiqueta: `Pasar a ${columna.titulo}`,
         icono,
+        delicada: true,
+        ...(columna.estado === 'en_reparto' && {
+          llamada: ['POST', `/api/repartidores/pedidos/${pedido.id}/salir`],
+        }),
         hacer: () => mover(pedido, columna),
       }));
   return {
@@ -130,21 +141,34 @@ export function cobrosDe(pedido: PedidoListado, medios: Medios): AccionDePedido[
           : 'Abrir caja (cobrar en efectivo)',
       icono: Banknote,
       ocupado: 'Abriendo caja…',
+      delicada: true,
+      llamada: ['POST', `/api/pedidos/${id}/marcar-pagado`],
       hacer: () => medios.conAvisador(() => medios.onAbrirCaja(id)),
     },
     divisible &&
-      !pagado && { rotulo: 'Dividir cuenta', icono: Coins, hacer: () => medios.conAvisador(dividir) },
+      !pagado && {
+        rotulo: 'Dividir cuenta',
+        icono: Coins,
+        llamada: ['POST', `/api/pedidos/${id}/cobros`],
+        hacer: () => medios.conAvisador(dividir),
+      },
     divisible && pagado && cobros.length > 0 && { rotulo: 'Ver cobros', icono: Coins, hacer: dividir },
   );
 }
 
 export const facturasDe = ({ factura, estado_pago }: PedidoListado, { abrir }: Medios): AccionDePedido[] =>
   ofrecidas(
-    factura?.propia === true && { rotulo: 'Ver factura', icono: ReceiptText, hacer: () => abrir('factura') },
+    factura?.propia === true && {
+      rotulo: 'Ver factura',
+      icono: ReceiptText,
+      llamada: ['GET', `/api/facturas/${factura.id}`],
+      hacer: () => abrir('factura'),
+    },
     estado_pago === 'pagado' &&
       factura?.tipo !== 'completa' && {
         rotulo: 'Factura con datos',
         icono: FileText,
+        llamada: ['POST', '/api/facturas/completa-de-pedido'],
         hacer: () => abrir('facturaCompleta'),
       },
   );
@@ -155,8 +179,19 @@ export function gestionesDe(pedido: PedidoListado, medios: Medios): AccionDePedi
   const sigueEnCasa = pedido.tipo !== 'delivery' && !estaTerminado(pedido);
   const conCocinas = pedido.cocinas.length > 0;
   return ofrecidas(
-    { rotulo: 'Eliminar pedido', icono: Trash2, tono: 'quita', hacer: () => eliminar(pedido, medios) },
-    sigueEnCasa && { rotulo: 'Mover a delivery', icono: Bike, hacer: () => medios.abrir('delivery') },
+    {
+      rotulo: 'Eliminar pedido',
+      icono: Trash2,
+      tono: 'quita',
+      llamada: ['DELETE', `/api/pedidos/${pedido.id}`],
+      hacer: () => eliminar(pedido, medios),
+    },
+    sigueEnCasa && {
+      rotulo: 'Mover a delivery',
+      icono: Bike,
+      llamada: ['POST', `/api/pedidos/${pedido.id}/mover-a-delivery`],
+      hacer: () => medios.abrir('delivery'),
+    },
     {
       rotulo: 'Imprimir comanda',
       icono: Printer,
@@ -188,6 +223,7 @@ export function gestionesDe(pedido: PedidoListado, medios: Medios): AccionDePedi
       rotulo: 'Cerrar comanda',
       icono: CheckCheck,
       ocupado: 'Cerrando…',
+      delicada: true,
       impedida: retenida,
       ayuda: retenida ? 'La comanda del camarero sigue sin cerrar en la app' : 'Pasa el pedido a Finalizado',
       hacer: () => cerrarComanda(pedido.id, medios),

@@ -44,6 +44,7 @@ export function PlanoDeMesas({ acciones, onIrANuevoPedido }: PropsDePlano) {
       <div className={estilos.cabeza}>
         <Pestanas<string>
           etiqueta="Zonas"
+          deQue="Mesas ocupadas"
           value={elegida?.clave ?? ''}
           onChange={elegir}
           opciones={pestanas.map(({ clave, titulo, mesas }) => ({

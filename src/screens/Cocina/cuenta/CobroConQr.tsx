@@ -85,6 +85,7 @@ export function CobroConQr(props: PropsDeCobroConQr) {
         <Boton
           tecla
           disabled={ocupado}
+          delicado
           title="Registra esta parte como cobrada con tarjeta sin usar el QR"
           onClick={alCobrarEnDatafono}
         >

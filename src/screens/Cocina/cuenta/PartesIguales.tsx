@@ -54,6 +54,7 @@ export function PartesIguales({ pedido, ocupado, cobrar }: PropsDePanel) {
             <span>{partes > 1 ? `Persona ${i + 1}` : resto}</span>
             <b>{formatoEuros(importe)}</b>
             <Boton
+              delicado
               icono={Banknote}
               disabled={ocupado || importe === 0}
               onClick={() => cobrarUna(importe, 'efectivo')}
@@ -61,6 +62,7 @@ export function PartesIguales({ pedido, ocupado, cobrar }: PropsDePanel) {
               Efectivo
             </Boton>
             <Boton
+              delicado
               icono={CreditCard}
               disabled={ocupado || importe === 0}
               onClick={() => cobrarUna(importe, 'tarjeta')}

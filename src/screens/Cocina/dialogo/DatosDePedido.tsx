@@ -106,8 +106,8 @@ function PagaCon({ pedido, cambios }: PropsDeBloque) {
         onChange={ponerTexto}
       />
       €
-      <Boton type="submit" disabled={guardando || texto.trim() === guardado}>
-        {guardando ? 'Guardando…' : 'Guardar'}
+      <Boton type="submit" ocupado="Guardando…" trabajando={guardando} disabled={texto.trim() === guardado}>
+        Guardar
       </Boton>
     </form>
   );

@@ -58,7 +58,7 @@ function Linea({ pedido, cambios, linea }: PropsDeLinea) {
   return (
     <li className={estilos.linea} aria-label={dictada ? (linea.notas ?? '') : linea.producto_nombre}>
       <div className={estilos.cuenta}>
-        <Boton icono={Minus} aria-label="Quitar uno" disabled={ocupado} onClick={sumar(-1)} />
+        <Boton icono={Minus} delicado aria-label="Quitar uno" disabled={ocupado} onClick={sumar(-1)} />
         <b>{cantidad}</b>
         <Boton icono={Plus} aria-label="Añadir uno" disabled={ocupado} onClick={sumar(1)} />
       </div>
@@ -86,6 +86,7 @@ function Linea({ pedido, cambios, linea }: PropsDeLinea) {
       <Boton
         tono="llano"
         icono={X}
+        delicado
         aria-label="Quitar esta línea"
         disabled={ocupado}
         onClick={() => cambiar(() => clienteApi.eliminarItemPedido(pedido.id, id))}
@@ -102,6 +103,7 @@ function Linea({ pedido, cambios, linea }: PropsDeLinea) {
             <Boton
               tono="llano"
               icono={X}
+              delicado
               aria-label="Quitar esta unidad"
               disabled={ocupado}
               onClick={sumar(-1)}
@@ -143,7 +145,7 @@ function Invitacion({ pedido, cambios: { ocupado, cambiar }, linea }: PropsDeLin
           {linea.invitacion_tipo === 'consumo_personal' ? 'Consumo personal' : 'Invitación'}
         </Insignia>
         {!pagado && (
-          <Boton disabled={ocupado} onClick={() => invitar(null)}>
+          <Boton delicado disabled={ocupado} onClick={() => invitar(null)}>
             Quitar
           </Boton>
         )}
@@ -164,7 +166,7 @@ function Invitacion({ pedido, cambios: { ocupado, cambiar }, linea }: PropsDeLin
           onChange={elegir}
         />
       )}
-      <Boton disabled={ocupado} onClick={() => invitar('invitacion')}>
+      <Boton delicado disabled={ocupado} onClick={() => invitar('invitacion')}>
         Invitar
       </Boton>
       <Boton className={estilos.consumo} disabled={ocupado} onClick={() => preguntarConsumo(true)}>

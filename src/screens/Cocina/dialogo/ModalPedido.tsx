@@ -7,6 +7,7 @@ import { ElegirAvisador } from '../../../components/pedido/ElegirAvisador.tsx';
 import { avisar } from '../../../utils/avisos.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
+import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import {
   type AccionDePedido,
   cobrosDe,
@@ -57,6 +58,7 @@ export function ModalPedido({
   const medios: Medios = { onCambiado, onClose, onAbrirCaja, abrir, avisar: ponerResultado, conAvisador };
   const bloque = { pedido, cambios };
   const botones = { ejecutar, disabled: ocupado };
+  const impedimento = usarImpedimento('POST', `/api/pedidos/${pedido.id}/items`);
   const cerrando = useRef(false);
 
   /** The kitchens print what has changed, a note still being typed included; if that fails to save, it stays open. */
@@ -88,7 +90,14 @@ export function ModalPedido({
       pie={
         <div className={estilos.pie}>
           <BotonesDeAcciones tecla acciones={gestionesDe(pedido, medios)} {...botones} />
-          <Boton tecla tono="lleno" onClick={cerrar}>
+          {/* A field keeps the focus until the click: without it the keyboard would go, and the button move away. */}
+          <Boton
+            tecla
+            tono="lleno"
+            ocupado="Guardando…"
+            onMouseDown={(evento) => evento.preventDefault()}
+            onClick={cerrar}
+          >
             Listo
           </Boton>
         </div>
@@ -109,9 +118,15 @@ export function ModalPedido({
           <CamposDePedido {...bloque} {...reparto} avisadores={deAvisador.conCampo ? avisadores : null} />
           <div className={estilos.desliza}>
             <DatosDePedido {...bloque} />
-            <LineasDePedido {...bloque} />
+            <fieldset disabled={Boolean(impedimento)}>
+              <LineasDePedido {...bloque} />
+            </fieldset>
           </div>
-          <FilaDeAnadir {...bloque} onCambiado={onCambiado} />
+          {impedimento ? (
+            <p>{impedimento} para cambiar los productos.</p>
+          ) : (
+            <FilaDeAnadir {...bloque} onCambiado={onCambiado} />
+          )}
         </div>
         <div className={estilos.lado}>
           <TotalesDePedido {...bloque} />

@@ -1,3 +1,4 @@
+import { esperaEnKiosko } from '../../../utils/pedido/mesas.ts';
 import { pasosDe } from '../accionesDePedido.ts';
 import { ModalBorrarPedidos, type PeticionDeBorrado } from '../borrados/ModalBorrarPedidos.tsx';
 import { ModalPedidosBorrados } from '../borrados/ModalPedidosBorrados.tsx';
@@ -21,7 +22,10 @@ interface PropsDeDialogos {
 export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido }: PropsDeDialogos) {
   const { tablero, acciones, sinRepartidor } = vivo;
   const { abierto, repartidores } = vivo.datos;
-  const pasos = abierto && pestana.coincide(abierto) ? pasosDe(abierto, pestana, acciones.mover) : null;
+  const pasos =
+    abierto && pestana.coincide(abierto) && !esperaEnKiosko(abierto)
+      ? pasosDe(abierto, pestana, acciones.mover)
+      : null;
   return (
     <>
       {abierto && (
@@ -43,7 +47,11 @@ export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido 
         <ElegirRepartidor
           pedido={sinRepartidor}
           repartidores={repartidores}
-          onElegir={(id) => acciones.ejecutar(() => acciones.sacarAReparto(sinRepartidor, id))}
+          onElegir={(id) => {
+            const sacar = () => acciones.sacarAReparto(sinRepartidor, id);
+            // Under an open order the board's band is out of sight: there the button tells of a failure with a notice.
+            return abierto ? sacar() : acciones.ejecutar(sacar);
+          }}
           onClose={acciones.dejarSinRepartidor}
         />
       )}

@@ -73,11 +73,7 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
       <div className={estilos.senas}>
         {senasDe(pedido).map(({ texto, alerta, ...sena }) => (
           <Insignia key={texto} {...sena}>
-            {texto ? (
-              <span role={alerta ? 'alert' : undefined}>{texto}</span>
-            ) : (
-              <span role="img" aria-label={sena.title} className={estilos.sinTexto} />
-            )}
+            {alerta ? <span role="alert">{texto}</span> : texto}
           </Insignia>
         ))}
       </div>
@@ -99,34 +95,36 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
           {direccion}
         </p>
       )}
-      <ul className={estilos.lineas}>
-        {lineas.map((linea) => (
-          <li key={linea.id} className={claseLineaCocina(linea, pestana?.cocina)}>
-            <b>x{linea.cantidad}</b>{' '}
-            {esDictada(linea) ? (
-              `${linea.notas ?? ''} — ${formatoEuros(linea.precio_unitario)}`
-            ) : (
-              <>
-                {linea.producto_nombre}
-                {linea.notas && <small>{notasEntreParentesis(linea.notas)}</small>}
-              </>
-            )}
-          </li>
-        ))}
-      </ul>
+      <div className={estilos.pie}>
+        <ul className={estilos.lineas}>
+          {lineas.map((linea) => (
+            <li key={linea.id} className={claseLineaCocina(linea, pestana?.cocina)}>
+              <b>x{linea.cantidad}</b>{' '}
+              {esDictada(linea) ? (
+                `${linea.notas ?? ''} — ${formatoEuros(linea.precio_unitario)}`
+              ) : (
+                <>
+                  {linea.producto_nombre}
+                  {linea.notas && <small>{notasEntreParentesis(linea.notas)}</small>}
+                </>
+              )}
+            </li>
+          ))}
+        </ul>
+        {pestana && (
+          <BotonesDeAcciones
+            className={estilos.paso}
+            acciones={pasosDe(pedido, pestana, manos.mover).adelante.slice(0, 1)}
+            ejecutar={manos.ejecutar}
+          />
+        )}
+      </div>
       <BotonesDeAcciones acciones={reintentosDe(pedido)} ejecutar={manos.ejecutar} />
       {pedido.notificacion?.estado === 'enviado' && (
         <p className={estilos.dato}>
           <Check aria-hidden />
           Cliente avisado
         </p>
-      )}
-      {pestana && (
-        <BotonesDeAcciones
-          className={estilos.paso}
-          acciones={pasosDe(pedido, pestana, manos.mover).adelante.slice(0, 1)}
-          ejecutar={manos.ejecutar}
-        />
       )}
     </div>
   );

@@ -1,0 +1,130 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { guardarCocina } from '../server/services/cocinas/cocinasService.ts';
+import { guardarFamilia } from '../server/services/cocinas/familiasCocina.ts';
+import { setConfig } from '../server/services/config/configService.ts';
+import { guardar } from '../server/services/impresion/politicaImpresion.ts';
+import { amueblarCarta } from '../test/carta.ts';
+import { abrirImprenta, type Imprenta } from '../test/papel.ts';
+import { abrirPasarela } from '../test/pasarela.ts';
+import { abrirLocal, type Local } from './navegador.ts';
+import { abrirTablero, boton, leido } from './tablero.ts';
+
+let imprenta: Imprenta;
+let local: Local;
+let pagina: Page;
+
+/** Two hamburgers and two colas on T2, 22,00 €, open on the board. */
+beforeEach(async () => {
+  imprenta = abrirImprenta();
+  local = await abrirLocal();
+  const carta = amueblarCarta(local.db);
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+  guardarCocina(local.db, 1, { nombre: 'Plancha', impresora: 'Plancha' });
+  guardarFamilia(local.db, carta.hamburguesas.id, { cocina: 1 });
+  guardar(local.db, 'mesa', { cocina1_cuando: 'entrar' });
+  const items = [carta.hamburguesa, carta.cola].map(({ id }) => ({ producto_id: id, cantidad: 2 }));
+  await local.persona('Ana').crearPedido({ mesa_numero: 'T2', items });
+  pagina = await abrirTablero(local);
+  await boton(pagina, 'Pedido 1').click();
+});
+afterEach(async () => {
+  await local.cerrar();
+  imprenta.cerrar();
+});
+
+const dialogo = () => pagina.getByRole('dialog').last();
+const tocar = (name: string | RegExp) => boton(dialogo(), name).first().click();
+const linea = (name: string) => dialogo().getByRole('listitem', { name });
+const guardado = () => local.persona('Ana').pedido(1);
+const cobros = async () =>
+  (await guardado()).cobros.map(({ comensal, importe, metodo }) => [comensal, importe, metodo]);
+
+test('a sent order is corrected, and its bill is split', async () => {
+  await boton(linea('Cola'), 'Quitar esta línea').click();
+  await tocar('Rescatar');
+  await linea('Cola').waitFor();
+  await tocar('Añadir producto');
+  await dialogo().getByRole('searchbox').fill('agu');
+  await tocar(/^Agua/);
+  await boton(linea('Agua'), 'Invitar').click();
+  await linea('Agua').getByText('0,00 € (valía 1,50 €)').waitFor();
+  await pagina.getByPlaceholder('Coste extra (concepto)').fill('Vela');
+  await pagina.getByPlaceholder('€', { exact: true }).fill('2,5');
+  await pagina.keyboard.press('Enter');
+  await dialogo().getByText('24,50 €').waitFor();
+
+  await tocar('Dividir cuenta');
+  await tocar('Añadir uno de Hamburguesa');
+  await pagina.getByLabel('Nombre del comensal').fill('Rocío');
+  await tocar('Cobrar en efectivo');
+  await dialogo().getByText('1 de 2 por pagar').waitFor();
+  await dialogo().getByRole('tab', { name: 'A partes iguales' }).click();
+  await tocar('Más personas');
+  await tocar('Efectivo');
+  await dialogo().getByText('Persona 3').waitFor({ state: 'detached' });
+  await tocar('Efectivo');
+  await dialogo().getByText('Resto de la cuenta').waitFor();
+  await tocar('Listo');
+  await tocar(/^Cobrar lo que falta \(5,33/);
+  await boton(dialogo(), 'Ver cobros').waitFor();
+  expect(await cobros()).toEqual([
+    ['Rocío', 850, 'efectivo'],
+    ['Persona 2', 534, 'efectivo'],
+    ['Persona 3', 533, 'efectivo'],
+    [expect.anything(), 533, 'efectivo'],
+  ]);
+  expect(await guardado()).toMatchObject({ total: 2450, estado_pago: 'pagado' });
+});
+
+test('«Listo» pressed while a note is being typed saves it before the kitchen prints, however slow that is', async () => {
+  await boton(linea('Hamburguesa'), 'Añadir uno').click();
+  await boton(linea('Hamburguesa'), /^nota para las 3/).click();
+  await pagina.keyboard.type('muy hecha');
+  const lenta = Promise.withResolvers<void>();
+  await pagina.route('**/items/*', (ruta) => lenta.promise.then(() => ruta.continue()));
+  await tocar('Listo');
+  await boton(dialogo(), 'Guardando…').waitFor();
+  lenta.resolve();
+  await dialogo().waitFor({ state: 'detached' });
+  await local.todoHecho();
+  expect(imprenta.salidas('Plancha').map(({ texto }) => /muy hecha/i.test(texto))).toEqual([false, true]);
+});
+
+test.for([
+  ['is charged by card', false],
+  ['was paid by its link at the last moment is not charged again', true],
+] as const)('«Ya pagó en el datáfono»: a part that %s', async ([, porElEnlace]) => {
+  const pasarela = abrirPasarela(local);
+  await tocar('Dividir cuenta');
+  await dialogo().getByRole('tab', { name: 'A partes iguales' }).click();
+  await tocar('Más personas');
+  await tocar('Tarjeta');
+  await pagina.route(
+    '**/cobro-qr/1',
+    async (ruta) => {
+      if (porElEnlace) await pasarela.avisar(await pasarela.abrir(`${local.url}/pago/1/tarjeta?pago=1`));
+      await ruta.continue();
+    },
+    { times: 1 },
+  );
+  await tocar('Ya pagó en el datáfono');
+  await dialogo().getByText('Cobros realizados').waitFor();
+  await boton(dialogo(), 'Más personas').waitFor();
+  expect(await cobros()).toEqual([['Persona 1', 734, 'tarjeta']]);
+  expect(await leido(dialogo())).toContain('entre 2 personas');
+});
+
+test('a table order without its pager is asked for one before it is charged', async () => {
+  const ana = local.persona('Ana');
+  await ana.lograr('PUT', '/api/config/avisadores_cantidad', { valor: '5' });
+  await ana.lograr('PUT', '/api/config/app_mostrar_avisador', { valor: 'si' });
+  await pagina.keyboard.press('Escape');
+  await dialogo().waitFor({ state: 'detached' });
+  await boton(pagina, 'Pedido 1').click();
+  await boton(dialogo(), 'Avisador').waitFor();
+  await tocar(/^Abrir caja/);
+  await pagina.getByRole('option', { name: '4' }).click();
+  await dialogo().getByText('Pagado', { exact: true }).waitFor();
+  expect(await guardado()).toMatchObject({ avisador: 4, metodo_pago: 'efectivo' });
+});

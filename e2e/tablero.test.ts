@@ -1,0 +1,117 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { NuevoPedido } from '../comun/tipos/pedido.ts';
+import { setConfig } from '../server/services/config/configService.ts';
+import { amueblarCarta, type Carta } from '../test/carta.ts';
+import { abrirImprenta, type Imprenta } from '../test/papel.ts';
+import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
+import { abrirLocal, type Local } from './navegador.ts';
+import { abrirTablero, arrastrar, boton, columna, leido } from './tablero.ts';
+
+let imprenta: Imprenta;
+let local: Local;
+let carta: Carta;
+
+beforeEach(async () => {
+  imprenta = abrirImprenta();
+  local = await abrirLocal();
+  carta = amueblarCarta(local.db);
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+});
+afterEach(async () => {
+  await local.cerrar();
+  imprenta.cerrar();
+});
+
+const pedir = (datos: Partial<NuevoPedido> = {}) =>
+  local.persona('Ana').crearPedido({ items: [{ producto_id: carta.cola.id }], ...datos });
+
+const tarjeta = (pagina: Page, titulo: string, numero: number) =>
+  boton(columna(pagina, titulo), `Pedido ${numero}`);
+
+test('an order goes through its states on two screens, one of which loses the network meanwhile', async () => {
+  const [barra, pase] = [await abrirTablero(local, 'Recogida'), await abrirTablero(local, 'Recogida')];
+  const { id } = await pedir({ tipo: 'recogida', cliente: { nombre: 'Carmen' } });
+  await tarjeta(pase, 'Pendiente', 1).waitFor();
+
+  await arrastrar(tarjeta(barra, 'Pendiente', 1), columna(barra, 'Preparado'));
+  await tarjeta(pase, 'Preparado', 1).waitFor();
+  // A drag is no tap.
+  expect(await barra.getByRole('dialog').count()).toBe(0);
+
+  await pase.context().setOffline(true);
+  for (const socket of local.servidor.io.sockets.sockets.values()) socket.conn.close();
+  await pase.getByText('Sin conexión con el servidor en tiempo real.').waitFor();
+  await boton(tarjeta(barra, 'Preparado', 1), 'Pasar a Finalizado').click();
+  await tarjeta(barra, 'Finalizado', 1).waitFor();
+  await pedir({ tipo: 'recogida' });
+
+  await pase.context().setOffline(false);
+  await tarjeta(pase, 'Finalizado', 1).waitFor();
+  await tarjeta(pase, 'Pendiente', 2).waitFor();
+  await pase.getByRole('alert').waitFor({ state: 'detached' });
+  expect(await leido(pase.getByTitle('Finalizados hoy'))).toBe('Finalizados hoy 1 · 2,50 €');
+
+  await tarjeta(pase, 'Finalizado', 1).press('Enter');
+  await boton(pase.getByRole('dialog'), 'Pasar a Pendiente').click();
+  await tarjeta(barra, 'Pendiente', 1).waitFor();
+  expect((await local.persona('Ana').pedido(id)).estado).toBe('pendiente');
+});
+
+test('an order that comes in while a finger is down moves no card until it is lifted', async () => {
+  await pedir();
+  const pagina = await abrirTablero(local);
+  const avisado = pagina.waitForResponse('**/api/equipos');
+  await tarjeta(pagina, 'Pendiente', 1).hover();
+  await pagina.mouse.down();
+  await pedir();
+  // Events arrive in order, and this one makes the board ask something: by then it has heard of the order.
+  local.servidor.io.emit('impresion:anadido_error', { pedido_id: 1, errores: [], equipo: 't9' });
+  await avisado;
+  expect(await tarjeta(pagina, 'Pendiente', 2).count()).toBe(0);
+  await pagina.mouse.up();
+  await pagina.getByRole('dialog', { name: 'Pedido #1' }).waitFor();
+  await tarjeta(pagina, 'Pendiente', 2).waitFor();
+});
+
+test('deleting a column takes only what the search shows, and the bin brings it back', async () => {
+  for (const producto of [carta.agua, carta.cola, carta.agua])
+    await pedir({ items: [{ producto_id: producto.id }] });
+  const pagina = await abrirTablero(local);
+  await boton(pagina, 'Buscar pedido').click();
+  await pagina.getByRole('searchbox').fill('agua');
+  await pagina.getByText('2 resultados').waitFor();
+  await boton(pagina, 'Borrar los pedidos de la columna Pendiente').click();
+  await pagina
+    .getByText('Se borrarán los 2 pedidos que se ven ahora en la columna «Pendiente» de Local.')
+    .waitFor();
+  await pagina.getByPlaceholder('BORRAR').fill('borra');
+  expect(await boton(pagina, 'Borrar los pedidos').isEnabled()).toBe(false);
+  await pagina.getByPlaceholder('BORRAR').fill(' borrar ');
+  await pagina.keyboard.press('Enter');
+  await pagina.getByText('Se han borrado 2 pedidos').waitFor();
+  await boton(pagina, 'Cerrar la búsqueda').click();
+  await pagina.getByRole('heading', { name: 'Pendiente 1' }).waitFor();
+
+  await boton(pagina, 'Pedidos borrados').click();
+  await boton(pagina.getByRole('listitem').filter({ hasText: '#3' }), 'Recuperar').click();
+  await boton(pagina, 'Sí, recuperar').click();
+  await pagina.getByText('Pedido #3 recuperado.').waitFor();
+  await boton(pagina, 'Recuperar todos (1)').click();
+  await boton(pagina, 'Sí, recuperar todos').click();
+  await pagina.getByText('No hay pedidos borrados.').waitFor();
+  await pagina.getByRole('heading', { name: 'Pendiente 3' }).waitFor();
+});
+
+test('the kitchen, which may not read the drivers nor charge, has its board and finishes an order', async () => {
+  await pedir();
+  await contratar(local, await activarUsuarios(local), 'Chema', 'cocina');
+  const pagina = await local.abrirVentana();
+  await boton(pagina, /^Chema/).click();
+  for (const cifra of PIN) await boton(pagina, cifra).click();
+  await tarjeta(pagina, 'Pendiente', 1).click();
+  expect(await boton(pagina, /^Abrir caja/).isEnabled()).toBe(false);
+  await boton(pagina, 'Cerrar comanda').click();
+  await tarjeta(pagina, 'Finalizado', 1).waitFor();
+  expect(await pagina.getByRole('alert').count()).toBe(0);
+});
