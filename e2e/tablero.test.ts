@@ -58,6 +58,27 @@ test('an order goes through its states on two screens, one of which loses the ne
   expect((await local.persona('Ana').pedido(id)).estado).toBe('pendiente');
 });
 
+test('a delivery goes out with its driver, who is asked for when it has none', async () => {
+  const ana = local.persona('Ana');
+  const paco = await ana.lograr('POST', '/api/repartidores', { nombre: 'Paco' });
+  for (const direccion of ['Mayor 1', 'Mayor 2'])
+    await pedir({ tipo: 'delivery', direccion, cliente: { nombre: 'Jorge' } });
+  const pagina = await abrirTablero(local, 'Domicilio');
+  await arrastrar(tarjeta(pagina, 'Pendiente', 1), columna(pagina, 'En reparto'));
+  await pagina.getByText('No hay repartidores en turno').waitFor();
+  await ana.lograr('POST', `/api/repartidores/${paco.id}/turno`, { en_turno: true });
+  await boton(pagina, 'Paco').click();
+  await tarjeta(pagina, 'En reparto', 1).waitFor();
+
+  await tarjeta(pagina, 'Pendiente', 2).click();
+  await boton(pagina, 'Repartidor').click();
+  await pagina.getByRole('option', { name: 'Paco' }).click();
+  await boton(pagina, 'Listo').click();
+  await boton(tarjeta(pagina, 'Pendiente', 2), 'Pasar a En reparto').click();
+  await tarjeta(pagina, 'En reparto', 2).waitFor();
+  expect(await ana.pedido(2)).toMatchObject({ estado: 'en_reparto', repartidor_id: paco.id });
+});
+
 test('an order that comes in while a finger is down moves no card until it is lifted', async () => {
   await pedir();
   const pagina = await abrirTablero(local);

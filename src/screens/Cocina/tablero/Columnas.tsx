@@ -10,8 +10,8 @@ import { SIN_ANUNCIOS, usarSensores } from './arrastre.ts';
 import estilos from './Columnas.module.css';
 import { type Columna, columnaDeEstado, type Pestana } from './pestanas.ts';
 
-/** More cards than any column shows at once: the rest are drawn right after the first frame. */
-const PRIMERAS_TARJETAS = 16;
+/** As many cards as a column shows at once: the rest are drawn right after the first frame. */
+const PRIMERAS_TARJETAS = 12;
 
 interface PropsComunes {
   /** Those that pass the search, newest first. */
