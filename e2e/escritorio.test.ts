@@ -164,6 +164,11 @@ test('blocked addresses never leave this PC', async () => {
     expect(cancelar).toHaveBeenCalledWith('https://prohibido.invalid/x?secreto=1');
   });
   expect(cancelar.mock.results.at(-1)?.value).toBe(true);
+
+  const conectar = (url: string) =>
+    pagina.evaluate(`try { new WebSocket('${url}') instanceof WebSocket } catch (e) { e.name }`);
+  expect(await conectar('wss://prohibido.invalid/x')).toBe('SecurityError');
+  expect(await conectar(`ws://127.0.0.1:${await puertoLibre()}/`)).toBe(true);
 });
 
 test('a file chosen in the dialog comes as its path', async () => {

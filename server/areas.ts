@@ -1,13 +1,16 @@
 // The table of contents of the server: which areas are mounted, in order. A more specific prefix comes first.
 import type { Router } from 'express';
+import { iniciarHeartbeat } from './jobs/heartbeat.ts';
 import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { limpiarIdempotencia } from './middleware/idempotencia.ts';
+import { montarArranque } from './montaje/arranque.ts';
 import { prepararClavesSsh } from './montaje/clavesSsh.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
 import { montarRepartidores } from './montaje/reparto.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { montarTunel } from './montaje/tunel.ts';
+import { arranqueRouter } from './routes/arranque.ts';
 import { cajaRouter } from './routes/caja.ts';
 import { camarerosRouter } from './routes/camareros.ts';
 import { canalesRouter } from './routes/canales.ts';
@@ -30,6 +33,7 @@ import { impresoraRouter } from './routes/impresora.ts';
 import { insumosRouter } from './routes/insumos.ts';
 import { inventarioRouter } from './routes/inventario.ts';
 import { pagoRouter } from './routes/pago.ts';
+import { panelRouter } from './routes/panel.ts';
 import { pedidosRouter } from './routes/pedidos.ts';
 import { pedidosCobrosRouter } from './routes/pedidosCobros.ts';
 import { pedidosImpresionRouter } from './routes/pedidosImpresion.ts';
@@ -77,8 +81,10 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/historial', historialRouter],
   ['/api/repartidores', repartidoresRouter],
   ['/api/repartos', repartosRouter],
+  ['/api/arranque', arranqueRouter],
   ['/api/caja', cajaRouter],
   ['/api/equipos', equiposRouter],
+  ['/api/panel', panelRouter],
   ['/api/supervisores', supervisoresRouter],
   ['/api/usuarios', usuariosRouter],
   ['/api/terminal', terminalRouter],
@@ -108,6 +114,7 @@ export const iniciadores: readonly Iniciador[] = [
   montarRepartidores,
   (servidor) => iniciarReintentos(servidor.db, servidor.io, () => servidor.port),
   ({ db, io }) => iniciarReintentosNotificaciones(db, io),
+  ({ db, opciones }) => iniciarHeartbeat(db, opciones.enlace?.reloj),
 ];
 
 /**
@@ -116,5 +123,6 @@ export const iniciadores: readonly Iniciador[] = [
  */
 export const iniciadoresAlEscuchar: readonly Iniciador[] = [
   montarTunel,
+  montarArranque,
   ({ db }) => void limpiarIdempotencia(db),
 ];

@@ -1,6 +1,7 @@
 // The stateful parts that areas share by name. A part is absent until `montaje/` has built it.
 import type { Documentos } from './services/facturacion/documentos/documentos.ts';
 import type { FilaUsuario } from './services/personal/usuariosService.ts';
+import type { ArranqueMaster } from './services/tunel/arranque/arranqueMaster.ts';
 import type { Tunel } from './services/tunel/iniciarTunel.ts';
 import type { ServiciosDelEnlace } from './services/tunel/serviciosDelEnlace.ts';
 
@@ -11,6 +12,11 @@ export interface Partes extends ServiciosDelEnlace {
   cartaWeb: { marcarCartaCambiada(): void };
 
   tunel: Tunel;
+
+  arranque: ArranqueMaster;
+
+  /** The second step of the start. It has to be shared before the port listens: the first may pass at once. */
+  puertaDeActualizacion: { iniciarComprobacionDeArranque(): Promise<unknown> };
 
   copiaNube: { alCerrarCaja(): unknown; alCambiarElLocal(): unknown };
 

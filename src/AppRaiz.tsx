@@ -1,5 +1,6 @@
 import { lazy, Suspense } from 'react';
 import { AppShell } from './AppShell.tsx';
+import { PuertaDeArranque } from './components/enlace/PuertaDeArranque.tsx';
 import { puente } from './utils/puente.ts';
 
 const AsistenteModo = lazy(async () => ({
@@ -15,5 +16,9 @@ export function AppRaiz() {
       </Suspense>
     );
   }
-  return <AppShell />;
+  return (
+    <PuertaDeArranque>
+      <AppShell />
+    </PuertaDeArranque>
+  );
 }

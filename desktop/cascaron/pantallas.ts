@@ -20,6 +20,9 @@ const TIPOS: Record<string, string> = {
   '.wav': 'audio/wav',
 };
 
+/** The browser lets no filter see a WebSocket, so the page asks here before it opens one. */
+const CONSULTA_DE_BLOQUEO = `${ORIGEN_PANTALLAS}/.bloqueo?`;
+
 export type Filtro = (url: string) => boolean;
 
 /** With a filter, only outside addresses pay for it: hosts of this PC have no dot. */
@@ -34,7 +37,15 @@ export async function responderPeticion(
   carpeta: string,
   cancelar: Filtro | undefined,
 ): Promise<void> {
-  if (url.startsWith(`${ORIGEN_PANTALLAS}/`)) {
+  if (url.startsWith(CONSULTA_DE_BLOQUEO)) {
+    const bloqueada = cancelar?.(decodeURIComponent(url.slice(CONSULTA_DE_BLOQUEO.length)));
+    await sesion.enviar('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: bloqueada ? 403 : 204,
+      responseHeaders: [{ name: 'Access-Control-Allow-Origin', value: '*' }],
+      body: '',
+    });
+  } else if (url.startsWith(`${ORIGEN_PANTALLAS}/`)) {
     const archivo = await leerPantalla(carpeta, new URL(url).pathname);
     await sesion.enviar('Fetch.fulfillRequest', {
       requestId,
@@ -64,3 +75,16 @@ async function leerPantalla(
     return null;
   }
 }
+
+/** Runs in every frame before its own scripts. The question has to be synchronous: a socket connects as it is made. */
+export const GUION_DE_SOCKETS = `globalThis.WebSocket = new Proxy(WebSocket, {
+  construct(Nativo, argumentos, destino) {
+    const consulta = new XMLHttpRequest();
+    try {
+      consulta.open('GET', '${CONSULTA_DE_BLOQUEO}' + encodeURIComponent(new URL(argumentos[0], location.href)), false);
+      consulta.send();
+    } catch {}
+    if (consulta.status === 403) throw new DOMException('Dirección bloqueada', 'SecurityError');
+    return Reflect.construct(Nativo, argumentos, destino);
+  },
+});`;

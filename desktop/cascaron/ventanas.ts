@@ -3,7 +3,7 @@ import { setTimeout as esperar } from 'node:timers/promises';
 import { elegirEnPagina } from '../puente/elegirArchivo.ts';
 import { crearEnlace, type PaginaEnlazada } from './enlace.ts';
 import { buscarNavegador, lanzarNavegador, type Navegador, type OpcionesDeNavegador } from './navegador.ts';
-import { type Filtro, responderPeticion, vigilarPeticiones } from './pantallas.ts';
+import { type Filtro, GUION_DE_SOCKETS, responderPeticion, vigilarPeticiones } from './pantallas.ts';
 import type { CausaDeCierre, Monitor, OpcionesDeDialogo, OpcionesDeVentana, Ventana } from './tipos.ts';
 
 export interface OpcionesDeVentanas extends OpcionesDeNavegador {
@@ -143,6 +143,7 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
       sesion.enviar('Runtime.enable'),
       sesion.enviar('Runtime.addBinding', { name: enlace.nombre }),
       enlace.ponerGuion(pagina),
+      sesion.enviar('Page.addScriptToEvaluateOnNewDocument', { source: GUION_DE_SOCKETS }),
       vigilarPeticiones(sesion, filtro),
       sesion.enviar('Runtime.runIfWaitingForDebugger'),
     ]);

@@ -1,4 +1,4 @@
-import type { ResultadoPanel } from '../../../comun/tipos/enlace.ts';
+import type { EstadoArranqueMaster, ResultadoPanel } from '../../../comun/tipos/enlace.ts';
 import type { EstadoCambioVersion, ListaDeVersiones } from '../../../comun/tipos/puente.ts';
 import type { ListaDeTerminales } from '../../../comun/tipos/terminal.ts';
 import type { Verbos } from './verbos.ts';
@@ -28,10 +28,10 @@ export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
   prepararReset: () => post('/api/reset-fabrica/preparar', { confirmacion: 'BORRAR' }),
   comprobarPinReset: () => post('/api/reset-fabrica/pin'),
 
-  getArranqueMaster: () => get('/api/arranque/master'),
-  reintentarArranqueMaster: () => post('/api/arranque/master/reintentar'),
-  abrirSinConexion: () => post('/api/arranque/master/abrir-sin-conexion'),
-  arranqueMasterListo: () => post('/api/arranque/master/listo'),
+  getArranqueMaster: () => get<EstadoArranqueMaster>('/api/arranque/master'),
+  reintentarArranqueMaster: () => post<EstadoArranqueMaster>('/api/arranque/master/reintentar'),
+  abrirSinConexion: () => post<EstadoArranqueMaster>('/api/arranque/master/abrir-sin-conexion'),
+  arranqueMasterListo: () => post<EstadoArranqueMaster>('/api/arranque/master/listo'),
   probarConexionPanel: () => post<ResultadoPanel>('/api/panel/probar-conexion'),
 
   getTerminales: () => get<ListaDeTerminales>('/api/terminal'),

@@ -75,10 +75,7 @@ export function crearPeticiones({ obtenerAjustes, obtenerCredenciales, reloj }: 
         return await leer(await fetch(url, { ...envio, ...contenido(peticion, credenciales) }));
       } catch (error) {
         if (signal.aborted) return sinRespuesta({ code: 'TIMEOUT', message: 'timeout' });
-        const texto = mensajeDe((error as Error).cause ?? error);
-        // The HTTP client quotes a header that it cannot send.
-        const message = credenciales.token ? texto.replaceAll(credenciales.token, '***') : texto;
-        return sinRespuesta({ code: 'NETWORK', message });
+        return sinRespuesta({ code: 'NETWORK', message: textoDelFallo(error, credenciales.token) });
       }
     });
   }
@@ -107,6 +104,12 @@ function clasificar(status: number): ClaseMaster {
 /** For a log line about a call that failed. */
 export const codigoDe = ({ error, status }: Pick<ResultadoMaster, 'error' | 'status'>): string =>
   error?.code || String(status);
+
+/** Why a request did not go out. The HTTP client quotes a header that it cannot send, bearer token and all. */
+export function textoDelFallo(error: unknown, token: string): string {
+  const texto = mensajeDe((error as Error).cause ?? error) || mensajeDe(error);
+  return token.trim() ? texto.replaceAll(token.trim(), '***') : texto;
+}
 
 function contenido(peticion: Peticion, { slaveId, token }: Credenciales): RequestInit {
   const { cuerpo, conSlaveId, cuerpoBinario, cabecerasExtra } = peticion;

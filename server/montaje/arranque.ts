@@ -1,0 +1,51 @@
+import { compartir } from '../compartidos.ts';
+import { parteDe } from '../partes.ts';
+import { crearArranqueMaster } from '../services/tunel/arranque/arranqueMaster.ts';
+import { sondearServidor } from '../services/tunel/arranque/sondeo.ts';
+import {
+  abiertoSinConexion,
+  esInstalacionReal,
+  marcarAbiertoSinConexion,
+  masterConfigurado,
+} from '../services/tunel/enlaceMaster.ts';
+import { relojDelSistema } from '../utils/reloj.ts';
+import type { Iniciador } from './servidor.ts';
+
+export const montarArranque: Iniciador = ({ app, db, io, opciones }) => {
+  const tunel = parteDe(app, 'tunel');
+  if (!tunel) throw new Error('El enlace con el master se monta antes que el arranque.');
+  const { supervisor, sincronizador, enrolador } = tunel;
+  const { reloj = relojDelSistema, fetchFn = fetch } = opciones.enlace ?? {};
+  const anotar = (nivel: 'info' | 'warn' | 'error') => (texto: unknown) =>
+    console[nivel]('[arranque]', texto);
+
+  const arranque = crearArranqueMaster({
+    aplica: esInstalacionReal(opciones.versionDelCascaron) || !!process.env.TAVOL_ARRANQUE,
+    activado: () => masterConfigurado(db),
+    hechos: () => ({
+      causa: supervisor.obtenerEstado().causa,
+      hb: sincronizador.ultimoHeartbeat,
+      rechazado: !!sincronizador.resumen().credencialesRechazadas,
+    }),
+    sondear: () => sondearServidor(db, fetchFn, reloj),
+    alOk() {
+      parteDe(app, 'puertaDeActualizacion')
+        ?.iniciarComprobacionDeArranque()
+        .catch((error) => console.error('[actualizaciones]', error));
+    },
+    alAbrirActivado: () => marcarAbiertoSinConexion(db),
+    sigueSinConexion: () => abiertoSinConexion(db),
+    reintentarConexion: tunel.reintentarAhora,
+    enAlta: () => enrolador.progreso().activo,
+    emitir: (estado) => io.emit('arranque:master', estado),
+    log: { info: anotar('info'), warn: anotar('warn'), error: anotar('error') },
+    reloj,
+  });
+  compartir(app, { arranque });
+  enrolador.alTerminar((fin) => {
+    arranque.altaTerminada(fin);
+    parteDe(app, 'anuncioPrincipal')?.revisar();
+  });
+  arranque.iniciar().catch(anotar('error'));
+  return arranque.detener;
+};

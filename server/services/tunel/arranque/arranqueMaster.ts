@@ -1,0 +1,193 @@
+// The first step of the principal's start: the sale window waits until the central server accepts this PC.
+// Without an answer it opens by itself after a minute; when this PC is refused it stays closed.
+import type { EstadoArranqueMaster, FaseArranqueMaster } from '../../../../comun/tipos/enlace.ts';
+import type { FinDeAlta } from '../../../../comun/tipos/tunel.ts';
+import { mensajeDe } from '../../../utils/fallo.ts';
+import { crearAlarma, type Reloj } from '../../../utils/reloj.ts';
+import { intentar } from '../../../utils/segundoPlano.ts';
+import type { Log } from '../logger.ts';
+import { type Sondeo, sinRespuestaEn } from './sondeo.ts';
+import {
+  esperarVeredicto,
+  type HechosDelEnlace,
+  motivoEspecifico,
+  TEXTO_CLAVE_RECHAZADA,
+  TEXTO_RECHAZADO,
+} from './veredicto.ts';
+
+const ESPERA_MS = 60_000;
+const SONDEO_MS = 2000;
+const REINTENTO_MS = 300_000;
+const BLOQUEANTES: readonly FaseArranqueMaster[] = ['inactivo', 'comprobando', 'sin_conexion'];
+const MENSAJES: Partial<Record<FaseArranqueMaster, string>> = {
+  comprobando: 'Conectando con el servidor…',
+  ok: 'Conectado con el servidor.',
+  abierta_sin_conexion: 'Se abre sin conexión con el servidor.',
+};
+
+interface Dependencias {
+  aplica: boolean;
+  /** This PC is enrolled. */
+  activado(): boolean;
+  hechos(): HechosDelEnlace;
+  /** One direct try that does not wait for the tunnel. It never fails. */
+  sondear(): Promise<Sondeo>;
+  /** Starts the second step. It is called at most once, and never after opening without the link. */
+  alOk(): void;
+  alAbrirActivado(): void;
+  sigueSinConexion(): boolean;
+  reintentarConexion(): void;
+  enAlta(): boolean;
+  emitir(estado: EstadoArranqueMaster): void;
+  log: Log;
+  reloj: Reloj;
+}
+
+interface Fracaso {
+  motivo: string;
+  /** What the central server refused, when it answered. */
+  rechazo?: 'credenciales' | 'clave';
+}
+
+/** One check of the connection. Whatever it waits for counts only while it is still the current one. */
+interface Ronda {
+  desde: number;
+  servidorContesto: boolean;
+  motivoSondeo: string;
+}
+
+const CREDENCIALES_RECHAZADAS: Fracaso = { motivo: TEXTO_RECHAZADO, rechazo: 'credenciales' };
+
+export type ArranqueMaster = ReturnType<typeof crearArranqueMaster>;
+
+export function crearArranqueMaster(dependencias: Dependencias) {
+  const { hechos, log, reloj } = dependencias;
+  const plazo = crearAlarma(reloj);
+  const proximoIntento = crearAlarma(reloj);
+  let fase: FaseArranqueMaster = 'inactivo';
+  let ronda: Ronda | null = null;
+  let fracaso: Fracaso | null = null;
+
+  const activado = () => !!intentar('[arranque]', dependencias.activado);
+  const empujarEnlace = () => intentar('[arranque]', dependencias.reintentarConexion);
+
+  async function iniciar(): Promise<void> {
+    if (dependencias.aplica && activado()) await comprobar();
+    else continuar('no_aplica');
+  }
+
+  function comprobar(): Promise<void> {
+    const nueva: Ronda = { desde: reloj.ahora(), servidorContesto: false, motivoSondeo: '' };
+    pasarA('comprobando', { ronda: nueva });
+    plazo.poner(ESPERA_MS, () => vencer(nueva));
+    return probar(nueva);
+  }
+
+  async function probar(esta: Ronda): Promise<void> {
+    if (hechos().rechazado) return fallar(CREDENCIALES_RECHAZADAS);
+    const sondeo: Sondeo = hechos().hb?.ok ? { ok: true } : await dependencias.sondear();
+    if (ronda !== esta) return;
+    if (!sondeo.ok) {
+      esta.motivoSondeo = sondeo.motivo;
+      return proximoIntento.poner(SONDEO_MS, () => probar(esta));
+    }
+    esta.servidorContesto = true;
+    const veredicto = await esperarVeredicto(hechos, reloj, () => ronda === esta);
+    if (ronda !== esta) return;
+    if (veredicto === 'rechazado') fallar(CREDENCIALES_RECHAZADAS);
+    else if (veredicto === 'clave_rechazada') fallar({ motivo: TEXTO_CLAVE_RECHAZADA, rechazo: 'clave' });
+    else continuar('ok');
+  }
+
+  function vencer({ servidorContesto, motivoSondeo }: Ronda): void {
+    const ahora = hechos();
+    const motivo = motivoEspecifico(ahora) || motivoSondeo || sinRespuestaEn(ESPERA_MS);
+    fallar(ahora.rechazado ? CREDENCIALES_RECHAZADAS : { motivo });
+    if (!servidorContesto) abrirSinConexion();
+  }
+
+  function fallar(nuevo: Fracaso): void {
+    log.warn(`arranque: sin conexión con el servidor (${nuevo.motivo})`);
+    pasarA('sin_conexion', { fracaso: nuevo });
+  }
+
+  function continuar(final: 'ok' | 'no_aplica'): void {
+    pasarA(final);
+    try {
+      dependencias.alOk();
+    } catch (error) {
+      log.error(`arranque: no se pudo continuar tras la conexión: ${mensajeDe(error)}`);
+    }
+  }
+
+  function abrirSinConexion(): boolean {
+    if (!estado().puedeAbrirSinConexion) return false;
+    log.warn('arranque: se abre sin conexión (equipo activado)');
+    dependencias.alAbrirActivado();
+    pasarA('abierta_sin_conexion');
+    insistir();
+    return true;
+  }
+
+  /** Once the central server has answered, the tunnel and the heartbeat carry on alone. */
+  function insistir(): void {
+    proximoIntento.poner(REINTENTO_MS, () => {
+      if (!dependencias.sigueSinConexion()) return;
+      empujarEnlace();
+      insistir();
+    });
+  }
+
+  function activadoAhora(): boolean {
+    if ((fase === 'comprobando' || fase === 'sin_conexion') && dependencias.activado()) continuar('ok');
+    return fase === 'ok';
+  }
+
+  function detener(): void {
+    plazo.quitar();
+    proximoIntento.quitar();
+    ronda = null;
+  }
+
+  function pasarA(nueva: FaseArranqueMaster, con: { ronda?: Ronda; fracaso?: Fracaso } = {}): void {
+    detener();
+    fase = nueva;
+    ronda = con.ronda ?? null;
+    fracaso = con.fracaso ?? null;
+    dependencias.emitir(estado());
+  }
+
+  const estado = (): EstadoArranqueMaster => ({
+    fase,
+    modo: 'activado',
+    bloquea: BLOQUEANTES.includes(fase),
+    mensaje: fracaso?.motivo ?? MENSAJES[fase] ?? '',
+    motivo: fracaso?.motivo ?? '',
+    puedeAbrirSinConexion: !!fracaso && fracaso.rechazo !== 'credenciales',
+    rechazado: fracaso?.rechazo === 'credenciales',
+    claveRechazada: fracaso?.rechazo === 'clave',
+    activando: !!fracaso && dependencias.enAlta(),
+    segundos: ronda ? Math.max(0, Math.floor((reloj.ahora() - ronda.desde) / 1000)) : 0,
+    maxSegundos: ESPERA_MS / 1000,
+    esperaMs: ESPERA_MS,
+  });
+
+  return {
+    estado,
+    iniciar,
+    abrirSinConexion,
+    /** An enrolment has ended well. Whether the step is now passed. */
+    activadoAhora,
+    detener,
+    async reintentar(): Promise<void> {
+      if (fase !== 'sin_conexion') return;
+      empujarEnlace();
+      await comprobar();
+    },
+    /** An enrolment that was applied but not confirmed in time deserves a new check. */
+    altaTerminada({ ok, sinConfirmar }: Pick<FinDeAlta, 'ok' | 'sinConfirmar'>): void {
+      if (ok) activadoAhora();
+      else if (sinConfirmar && fase === 'sin_conexion' && activado()) void comprobar();
+    },
+  };
+}

@@ -1,0 +1,45 @@
+import { Banda } from '../Banda.tsx';
+import { Boton } from '../Boton.tsx';
+import estilos from './TarjetaDeArranque.module.css';
+import { Esperando } from './TarjetaDeArranque.tsx';
+import type { Arranque } from './usarArranque.ts';
+
+/** What the start-up card says of the wait for the central server, with the ways out when it fails. */
+export function PasoDeConexion({ master, inalcanzable, ocupado, reintentar, abrirSinConexion }: Arranque) {
+  if (!master && inalcanzable) {
+    return (
+      <Banda tipo="mal">
+        No se puede contactar con el servidor local de la aplicación. Cierra y vuelve a abrir Tavol.
+      </Banda>
+    );
+  }
+  if (!master) return <Esperando>Iniciando la aplicación…</Esperando>;
+  if (master.fase === 'comprobando') {
+    return (
+      <div>
+        <Esperando>{`${master.mensaje} ${master.segundos} s`}</Esperando>
+        <p className={estilos.nota}>
+          Como mucho {master.maxSegundos} segundos; si no contesta, Tavol se abrirá sin conexión.
+        </p>
+      </div>
+    );
+  }
+  if (master.fase !== 'sin_conexion') return null;
+  if (master.activando)
+    return <Esperando>Activando este equipo… Tavol se abrirá solo al terminar.</Esperando>;
+  return (
+    <>
+      <Banda tipo="mal">{master.motivo}</Banda>
+      {master.puedeAbrirSinConexion && (
+        <div className={estilos.botones}>
+          <Boton tecla disabled={ocupado} onClick={abrirSinConexion}>
+            Abrir sin conexión
+          </Boton>
+          <Boton tecla tono="lleno" disabled={ocupado} onClick={reintentar}>
+            Reintentar
+          </Boton>
+        </div>
+      )}
+    </>
+  );
+}
