@@ -2,6 +2,7 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { inject } from 'vitest';
 import { buscarNavegador } from '../desktop/cascaron/navegador.ts';
+import type { OpcionesServidor } from '../server/montaje/servidor.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { abrirRestaurante, type Restaurante } from '../test/restaurante.ts';
 
@@ -11,8 +12,8 @@ export interface Local extends Restaurante {
 }
 
 /** Opens a restaurant with its screens; `cerrar` closes the windows too. */
-export async function abrirLocal(): Promise<Local> {
-  const restaurante = await abrirRestaurante({ pantallas: inject('pantallas') });
+export async function abrirLocal(servidor: Partial<OpcionesServidor> = {}, carpeta?: string): Promise<Local> {
+  const restaurante = await abrirRestaurante({ pantallas: inject('pantallas'), ...servidor }, carpeta);
   // A new base would open with its first steps over the screen.
   setConfig(restaurante.db, 'asistente_pendiente', 'no');
   // The one that the machine has: playwright-core brings none.

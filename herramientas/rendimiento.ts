@@ -16,6 +16,10 @@ import {
   listarTablero,
 } from '../server/services/pedidos/listasPedidos.ts';
 import { getPedidoCompleto } from '../server/services/pedidos/pedidoCompleto.ts';
+import { usoParaHeartbeat } from '../server/services/red/revocarTerminales.ts';
+import { contar } from '../server/services/tunel/protocolo/colaEventos.ts';
+import { estadoConfig } from '../server/services/tunel/protocolo/configRemota.ts';
+import { puestaEnMarcha, ultimoPedido } from '../server/services/tunel/protocolo/puestaEnMarcha.ts';
 import { hoyYMD } from '../server/utils/fechas.ts';
 
 const PEDIDOS = 200_000;
@@ -44,6 +48,9 @@ try {
   ]);
   medir('El historial de un día', 100, () => [...listarHistorial(db, { desde: hace(30) })]);
   medir(`La carta (${PRODUCTOS} productos, ${PRODUCTOS * 7.5} opciones)`, 100, () => listarProductos(db));
+  medir('Las consultas de un latido al master', 5, () =>
+    [estadoConfig, ultimoPedido, puestaEnMarcha, usoParaHeartbeat, contar].map((leer) => leer(db)),
+  );
 
   for (let n = 0; n < PAGADOS; n++) marcarPagado(db, createPedido(db, pedido).id);
   medir('Los saldos de las cajas', 50, () => resumenCajas(db));

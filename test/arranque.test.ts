@@ -1,0 +1,161 @@
+// The principal's wait for the central server before it opens.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CausaTunel } from '../comun/tipos/tunel.ts';
+import { parteDe } from '../server/partes.ts';
+import { setConfig } from '../server/services/config/configService.ts';
+import { ultimaConexionCorrecta } from '../server/services/tunel/enlaceMaster.ts';
+import { abrirCentral, type Central, tunelDe } from './central.ts';
+import { crearRelojDePrueba, type RelojDePrueba } from './reloj.ts';
+import { abrirRestaurante, type Restaurante } from './restaurante.ts';
+
+let local: Restaurante;
+let central: Central;
+let reloj: RelojDePrueba;
+let hayInternet: boolean;
+let sondeos: string[];
+const paso2 = vi.fn(async () => {});
+
+beforeEach(async () => {
+  reloj = crearRelojDePrueba();
+  central = await abrirCentral();
+  hayInternet = true;
+  sondeos = [];
+  paso2.mockClear();
+  const fetchFn: typeof fetch = async (url) => {
+    sondeos.push(String(url));
+    if (!hayInternet) throw new Error('sin red');
+    return new Response(null, { status: 404 });
+  };
+  local = await abrirRestaurante({ versionDelCascaron: '1.0.0', enlace: { reloj, fetchFn } });
+});
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await local.cerrar();
+});
+
+/** The PC is enrolled and starts again; with a cause, its tunnel does not come up. */
+async function arrancar(causa?: CausaTunel): Promise<void> {
+  central.enlazar(local);
+  local = await local.reabrir();
+  local.servidor.app.set('puertaDeActualizacion', { iniciarComprobacionDeArranque: paso2 });
+  await local.todoHecho();
+  if (causa) tunelDe(local).supervisor.pasarA('RECONECTANDO', causa);
+}
+
+const estado = () => local.persona('Ana').lograr('GET', '/api/arranque/master');
+const pulsar = (boton: string) => local.persona('Ana').post(`/api/arranque/master/${boton}`);
+
+test('a PC that is not enrolled, or that runs for development, does not wait', async () => {
+  expect(await estado()).toMatchObject({ fase: 'no_aplica', bloquea: false });
+  expect(await pulsar('listo')).toMatchObject({
+    status: 409,
+    cuerpo: { codigo: 'NO_ACTIVADO', fase: 'no_aplica' },
+  });
+  vi.stubEnv('TAVOL_DESARROLLO', '1');
+  await arrancar();
+  expect([(await estado()).fase, sondeos]).toEqual(['no_aplica', []]);
+  vi.stubEnv('TAVOL_ARRANQUE', 'si');
+  await arrancar();
+  expect(await estado()).toMatchObject({ fase: 'comprobando', bloquea: true });
+});
+
+test.each([
+  ['the server answers and accepts the heartbeat', true, undefined, 300],
+  ['only the tunnel gets through', false, undefined, 2000],
+  ['the server answers and the tunnel says nothing', true, 'fallo_reenvio', 20_100],
+] as const)('it opens, and starts the second step once, when %s', async (_, internet, causa, ms) => {
+  hayInternet = internet;
+  await arrancar(causa);
+  const pantalla = await local.pantalla();
+  await reloj.avanzar(ms - 1);
+  expect(await pulsar('abrir-sin-conexion')).toMatchObject({ status: 409, cuerpo: { fase: 'comprobando' } });
+  await reloj.avanzar(1);
+  expect(await pantalla.espera('arranque:master')).toMatchObject({ fase: 'ok', bloquea: false });
+  await reloj.avanzar(120_000);
+  expect([(await pulsar('reintentar')).cuerpo.fase, (await pulsar('listo')).status]).toEqual(['ok', 200]);
+  expect([sondeos, paso2.mock.calls.length]).toEqual([['https://master.example/'], 1]);
+});
+
+test('without an answer it opens by itself after a minute, and pushes the link until that is back', async () => {
+  hayInternet = false;
+  await arrancar('sin_internet');
+  const pantalla = await local.pantalla();
+  await reloj.avanzar(59_000);
+  expect([await estado(), sondeos.length]).toMatchObject([{ fase: 'comprobando', segundos: 59 }, 30]);
+  await reloj.avanzar(1000);
+  expect(await estado()).toMatchObject({ fase: 'abierta_sin_conexion', bloquea: false });
+  expect((await pantalla.espera('arranque:master')).motivo).toBe(
+    'No hay conexión a internet en este equipo.',
+  );
+  expect((await local.persona('PC').get('/api/terminal/info')).cuerpo.alta).toBe(true);
+
+  const empujar = vi.spyOn(tunelDe(local).supervisor, 'reintentarAhora');
+  empujar.mockImplementationOnce(() => {});
+  await reloj.avanzar(599_000);
+  expect([empujar.mock.calls.length, central.llamadas()]).toEqual([1, []]);
+  await reloj.avanzar(700_000);
+  expect([empujar.mock.calls.length, (await estado()).fase]).toEqual([2, 'abierta_sin_conexion']);
+  expect(paso2).not.toHaveBeenCalled();
+});
+
+test('a server that answered late keeps the program closed until somebody decides', async () => {
+  hayInternet = false;
+  await arrancar('fallo_reenvio');
+  await reloj.avanzar(49_000);
+  hayInternet = true;
+  await reloj.avanzar(120_000);
+  expect(await estado()).toMatchObject({ fase: 'sin_conexion', puedeAbrirSinConexion: true });
+  const reintento = pulsar('reintentar');
+  await vi.waitFor(async () => expect((await estado()).fase).toBe('comprobando'), 30_000);
+  await reloj.avanzar(300);
+  expect((await reintento).cuerpo.fase).toBe('ok');
+});
+
+test.each([true, false])(
+  'a refused PC stays closed until it is enrolled again (internet: %s)',
+  async (internet) => {
+    central.revocado = true;
+    hayInternet = internet;
+    await arrancar();
+    await reloj.avanzar(120_000);
+    expect(await pulsar('abrir-sin-conexion')).toMatchObject({
+      status: 409,
+      cuerpo: {
+        codigo: 'NO_PERMITIDO',
+        rechazado: true,
+        bloquea: true,
+        motivo: expect.stringMatching(/^Este equipo ya no/),
+      },
+    });
+    const arranque = parteDe(local.servidor.app, 'arranque');
+    const fases = [
+      { ok: false, sinConfirmar: false },
+      { ok: true, sinConfirmar: false },
+    ].map((fin) => {
+      arranque?.altaTerminada(fin);
+      return arranque?.estado().fase;
+    });
+    expect([fases, paso2.mock.calls.length]).toEqual([['sin_conexion', 'ok'], 1]);
+  },
+);
+
+test('a PC whose key is refused opens only when it is told to', async () => {
+  await arrancar('clave_rechazada');
+  await reloj.avanzar(120_000);
+  expect(await estado()).toMatchObject({ bloquea: true, claveRechazada: true, rechazado: false });
+  expect((await pulsar('abrir-sin-conexion')).cuerpo).toMatchObject({
+    bloquea: false,
+    claveRechazada: false,
+  });
+  expect(paso2).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['2020-01-01 00:00:00', '2019-01-01T00:00:00.000Z', Date.UTC(2020, 0, 1)],
+  ['ayer', '2019-01-01T00:00:00.000Z', Date.UTC(2019, 0, 1)],
+  ['', '', null],
+])('the last good connection with %j and the enrolment at %j', (ultimoOk, alta, instante) => {
+  setConfig(local.db, 'master_ultimo_ok', ultimoOk);
+  setConfig(local.db, 'tunel_alta_en', alta);
+  expect(ultimaConexionCorrecta(local.db)).toBe(instante);
+});
