@@ -2,7 +2,7 @@
 // Plain JavaScript, because the Node that starts it may be any from 18.18 on.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, statSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { delimiter, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
@@ -15,6 +15,8 @@ const node = prepararNode();
 construirPantallas(node);
 if (pruebas) prepararNavegador();
 if (pruebas) prepararHerramienta('pdftotext', 'poppler-utils');
+if (pruebas) prepararHerramienta('ssh-keygen', 'openssh-client');
+if (pruebas && process.platform === 'linux') prepararHerramienta('/usr/sbin/sshd', 'openssh-server');
 if (pruebas) prepararHerramienta('unzip', 'unzip');
 if (pruebas) prepararHerramienta('xmllint', 'libxml2-utils');
 
@@ -68,7 +70,7 @@ function prepararNavegador() {
   instalarDelSistema('chromium', 'fonts-liberation');
 }
 
-/** The tests read our documents with programs that are not ours. */
+/** The tests read our documents, and answer our tunnel, with programs that are not ours. */
 function prepararHerramienta(orden, paquete) {
   if (enElPath(orden) || esWindows) return;
   if (!puedeInstalar) terminar(`Falta ${orden} para las pruebas: sudo apt-get install ${paquete}`);
@@ -95,7 +97,7 @@ function ejecutar(programa, argumentos, shell = false, env = process.env) {
 }
 
 function enElPath(programa) {
-  return (process.env.PATH ?? '').split(delimiter).some((carpeta) => existsSync(join(carpeta, programa)));
+  return (process.env.PATH ?? '').split(delimiter).some((carpeta) => existsSync(resolve(carpeta, programa)));
 }
 
 /** Modification time, 0 for what does not exist. */
