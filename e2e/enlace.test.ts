@@ -36,18 +36,14 @@ test.skipIf(process.platform !== 'linux')(
     await pagina.getByText('Pega el enlace del panel para conectar este equipo.').waitFor();
     const pegar = async (campos: object) => {
       const enlace = enlaceCon(par, {
-        ...{
-          master_host: '127.0.0.1',
-          ssh_port: sshd.puerto,
-          ssh_user: sshd.usuario,
-          host_key_fingerprint: sshd.huella,
-        },
-        ...{
-          master_api_port: central.puerto,
-          remote_port: asignado,
-          webhook_remote_port: webhooks,
-          ...campos,
-        },
+        master_host: '127.0.0.1',
+        ssh_port: sshd.puerto,
+        ssh_user: sshd.usuario,
+        host_key_fingerprint: sshd.huella,
+        master_api_port: central.puerto,
+        remote_port: asignado,
+        webhook_remote_port: webhooks,
+        ...campos,
       });
       await pagina.locator('#enlace-panel').fill(enlace);
       await tocar('Conectar');
@@ -57,15 +53,17 @@ test.skipIf(process.platform !== 'linux')(
     await pegar({});
     await pagina.getByText('Listo: este equipo ya está conectado al panel.').waitFor();
     await expect.poll(() => central.eventos.map(({ type }) => type), PACIENCIA).toContain('app_started');
+    const salud = (puerto: number) =>
+      fetch(`http://127.0.0.1:${puerto}/api/health`).then(({ status }) => status);
+    await expect.poll(() => Promise.all([salud(webhooks), salud(asignado)]), PACIENCIA).toEqual([200, 401]);
     const { cuerpo: registro } = await soporte.get('/api/tunel/log');
     expect(registro.lineas.join('\n')).toContain(
       `puerto local ${central.puerto} no disponible (puerto_local_ocupado)`,
     );
-    expect((await fetch(`http://127.0.0.1:${asignado}/api/health`)).status).toBe(401);
-    expect(await (await fetch(`http://127.0.0.1:${webhooks}/api/health`)).json()).toEqual({ ok: true });
     const sondeada = await sondearConSsh({ host: '127.0.0.1', port: sshd.puerto });
     expect(huellaDeBlob(sondeada.split(' ')[2] ?? '')).toBe(sshd.huella);
 
+    await panel.getByText('Conectado', { exact: true }).waitFor();
     await pegar({ slave_id: 'local-2', host_key_fingerprint: par.huella });
     await pagina.getByText('ya está registrado en 127.0.0.1 con otro identificador').waitFor();
     await tocar('Sí, cambiar');
@@ -74,6 +72,9 @@ test.skipIf(process.platform !== 'linux')(
     const primero = Number(supervisor.obtenerEstado().pid);
     sshd.cortar();
     await expect.poll(() => central.eventos.map(({ type }) => type), PACIENCIA).toContain('tunnel_recovered');
+    await expect
+      .poll(() => supervisor.obtenerEstado(), PACIENCIA)
+      .toSatisfy(({ estado, pid }) => estado === 'CONECTADO' && pid !== primero);
     expect(() => process.kill(primero, 0)).toThrow('ESRCH');
 
     const buena = sshd.huella;

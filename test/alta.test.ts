@@ -115,6 +115,11 @@ async function hastaElFinal() {
   return progreso();
 }
 
+/** The base refuses the last of a package's values. */
+const llenarElDisco = () =>
+  local.db.exec(`CREATE TEMP TRIGGER lleno BEFORE INSERT ON configuracion
+    WHEN NEW.clave = 'tunel_master_api_port' BEGIN SELECT RAISE(ABORT, 'disco lleno'); END`);
+
 async function darDeAlta() {
   await pegar(primera);
   await hastaElFinal();
@@ -197,6 +202,16 @@ test.each([
   },
 );
 
+test('the former key comes back also when the base takes no setting', async () => {
+  const antes = await darDeAlta();
+  llenarElDisco();
+  expect((await pegar(segunda)).cuerpo).toMatchObject({
+    causa: 'no_se_pudo_guardar',
+    operacion: { revertido: true },
+  });
+  expect(identidad()).toEqual(antes);
+});
+
 const CLAVE_AJENA = 'Permission denied (publickey).';
 
 test.each([
@@ -277,8 +292,7 @@ test('a package is stored whole or not at all, and connects with the own key', a
     status: 400,
     cuerpo: { error: expect.stringContaining('master_host') },
   });
-  local.db.exec(`CREATE TEMP TRIGGER lleno BEFORE INSERT ON configuracion
-    WHEN NEW.clave = 'tunel_master_api_port' BEGIN SELECT RAISE(ABORT, 'disco lleno'); END`);
+  llenarElDisco();
   expect([(await enrolar({})).status, identidad()]).toEqual([500, vacia]);
   local.db.exec('DROP TRIGGER lleno');
 

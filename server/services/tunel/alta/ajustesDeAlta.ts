@@ -48,13 +48,17 @@ export function conflictoDeIdentidad(db: Base, { host, slaveId }: Identidad): Al
 export const leerAjustesDeAlta = (db: Base): Entrada[] =>
   CLAVES.map((clave) => ({ clave, valor: getConfig(db, clave) ?? '' }));
 
-/** An empty value makes no row where there was none. */
 export const guardarAjustes = (db: Base, valores: Entrada[]): void =>
   transaccion(db, () => {
-    for (const { clave, valor } of valores) {
-      if (valor || getConfig(db, clave)) setConfig(db, clave, valor, { secret: clave === 'slave_token' });
-    }
+    for (const { clave, valor } of valores) setConfig(db, clave, valor, { secret: clave === 'slave_token' });
   });
+
+/** It writes only what differs, so a base that took none of the new values does not hold the undoing up. */
+export const restaurarAjustes = (db: Base, valores: Entrada[]): void =>
+  guardarAjustes(
+    db,
+    valores.filter(({ clave, valor }) => valor !== (getConfig(db, clave) ?? '')),
+  );
 
 export const anotarAlta = (db: Base, ahora: number): void =>
   setConfig(db, 'tunel_alta_en', new Date(ahora).toISOString());

@@ -15,6 +15,7 @@ import {
   conflictoDeIdentidad,
   guardarAjustes,
   leerAjustesDeAlta,
+  restaurarAjustes,
 } from './ajustesDeAlta.ts';
 import { type Enlace, interpretarEnlace } from './enlaceV2.ts';
 import { type Entrada, rechazo } from './enrolamiento.ts';
@@ -179,7 +180,7 @@ export function crearEnrolador(dependencias: DependenciasEnrolador) {
   /** The settings go first: the copy of the keys is only spent when everything is back. */
   async function restaurar({ valores }: Anterior, que: string): Promise<boolean> {
     try {
-      guardarAjustes(db, valores);
+      restaurarAjustes(db, valores);
       return (await claves.restaurarPar(dirSsh)).restaurado;
     } catch (error) {
       log.error(`no se pudo restaurar ${que}: ${(error as Error).message}`);
