@@ -1,13 +1,15 @@
 // The principal's wait for the central server before it opens.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CausaTunel } from '../comun/tipos/tunel.ts';
-import { parteDe } from '../server/partes.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { ultimaConexionCorrecta } from '../server/services/tunel/enlaceMaster.ts';
 import { abrirCentral, type Central, tunelDe } from './central.ts';
 import { crearRelojDePrueba, type RelojDePrueba } from './reloj.ts';
 import { abrirRestaurante, type Restaurante } from './restaurante.ts';
+import { enlaceCon, generarPar } from './ssh.ts';
 
+/** They serve as the server's host key too. */
+const claves = generarPar();
 let local: Restaurante;
 let central: Central;
 let reloj: RelojDePrueba;
@@ -26,7 +28,8 @@ beforeEach(async () => {
     if (!hayInternet) throw new Error('sin red');
     return new Response(null, { status: 404 });
   };
-  local = await abrirRestaurante({ versionDelCascaron: '1.0.0', enlace: { reloj, fetchFn } });
+  const alta = { keyscan: async () => `master.example ${claves.publica}` };
+  local = await abrirRestaurante({ versionDelCascaron: '1.0.0', enlace: { reloj, fetchFn, alta } });
 });
 afterEach(async () => {
   vi.unstubAllEnvs();
@@ -127,15 +130,19 @@ test.each([true, false])(
         motivo: expect.stringMatching(/^Este equipo ya no/),
       },
     });
-    const arranque = parteDe(local.servidor.app, 'arranque');
-    const fases = [
-      { ok: false, sinConfirmar: false },
-      { ok: true, sinConfirmar: false },
-    ].map((fin) => {
-      arranque?.altaTerminada(fin);
-      return arranque?.estado().fase;
-    });
-    expect([fases, paso2.mock.calls.length]).toEqual([['sin_conexion', 'ok'], 1]);
+
+    central.revocado = false;
+    central.credenciales.token = 'token-nuevo';
+    const nuevo = {
+      token: 'token-nuevo',
+      host_key_fingerprint: claves.huella,
+      master_api_port: central.puerto,
+    };
+    await local.persona('Ana').lograr('POST', '/api/tunel/enrolar', { paquete: enlaceCon(claves, nuevo) });
+    expect(await estado()).toMatchObject({ fase: 'sin_conexion', activando: true });
+    while (tunelDe(local).enrolador.progreso().activo) await reloj.avanzar(500);
+    await local.todoHecho();
+    expect([(await estado()).fase, paso2.mock.calls.length]).toEqual(['ok', 1]);
   },
 );
 
