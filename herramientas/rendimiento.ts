@@ -2,12 +2,16 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { sumarDias } from '../comun/dias.ts';
 import { ESTADOS, type NuevoPedido } from '../comun/tipos/pedido.ts';
 import { openDatabase } from '../server/db/connection.ts';
-import { type Base, transaccion } from '../server/db/sqlite.ts';
+import { type Base, lista, transaccion } from '../server/db/sqlite.ts';
+import { crearLector } from '../server/lector/lector.ts';
 import { crearCierre, resumenCajas } from '../server/services/caja/cajaService.ts';
 import { crearFamilia } from '../server/services/catalogo/familiasService.ts';
 import { crearProducto, listarProductos } from '../server/services/catalogo/productosService.ts';
+import { INFORMES } from '../server/services/informes/catalogo.ts';
 import { createPedido } from '../server/services/pedidos/crearPedido.ts';
 import { marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
 import {
@@ -27,6 +31,11 @@ const PEDIDOS_POR_DIA = 200;
 const ABIERTOS = 300;
 const PAGADOS = 500;
 const PRODUCTOS = 400;
+const PERIODOS = [
+  { nombre: 'un día', dias: 1, presupuesto: 50, veces: 9 },
+  { nombre: 'un mes', dias: 31, presupuesto: 300, veces: 5 },
+  { nombre: 'un año', dias: 365, presupuesto: 3000, veces: 1 },
+];
 
 const carpeta = mkdtempSync(join(tmpdir(), 'rendimiento-'));
 const db = openDatabase(join(carpeta, 'pos.db'));
@@ -59,25 +68,74 @@ try {
     crearCierre(db, { efectivoContado: 0 });
     db.exec('ROLLBACK');
   });
+
+  await medirInformes();
 } finally {
   db.close();
   rmSync(carpeta, { recursive: true, force: true });
 }
 
-/** The median, and the worst of all runs but the first, which warms up. */
+/** The first run warms up, and does not count. */
 function medir(que: string, presupuesto: number, trabajo: () => unknown): void {
   const tiempos = Array.from({ length: 31 }, () => {
     const inicio = performance.now();
     trabajo();
     return performance.now() - inicio;
-  })
-    .slice(1)
-    .sort((a, b) => a - b);
-  const [medio, peor] = [tiempos[15] as number, tiempos.at(-1) as number];
+  });
+  decir(que, presupuesto, tiempos.slice(1));
+}
+
+function decir(que: string, presupuesto: number, tiempos: number[]): void {
+  const medio = mediana(tiempos);
+  const peor = tiempos.length > 1 ? ` (peor ${Math.max(...tiempos).toFixed(1)})` : '';
   const juicio = medio <= presupuesto ? 'dentro' : 'FUERA';
-  console.log(
-    `${que}: ${medio.toFixed(1)} ms (peor ${peor.toFixed(1)}), presupuesto ${presupuesto} ms: ${juicio}`,
-  );
+  console.log(`${que}: ${medio.toFixed(1)} ms${peor}, presupuesto ${presupuesto} ms: ${juicio}`);
+}
+
+function mediana(tiempos: number[]): number {
+  return tiempos.toSorted((a, b) => a - b)[Math.floor(tiempos.length / 2)] as number;
+}
+
+/** Through the reader thread, as the routes ask for them, with a watch on the loop that serves the tills. */
+async function medirInformes(): Promise<void> {
+  const lector = crearLector(db.ruta);
+  const bucle = monitorEventLoopDelay({ resolution: 1 });
+  await lector.cuerpo('informePdf', 'cierre', {});
+  bucle.enable();
+  for (const { nombre, dias, presupuesto, veces } of PERIODOS) {
+    const rango = { desde: hace(dias), hasta: hace(1) };
+    const leer = async (lectura: () => Promise<unknown>) => {
+      const tiempos: number[] = [];
+      while (tiempos.length < veces) {
+        const inicio = performance.now();
+        await lectura();
+        tiempos.push(performance.now() - inicio);
+      }
+      return tiempos;
+    };
+    const informes: [id: string, tiempos: number[]][] = [];
+    for (const { id } of INFORMES) informes.push([id, await leer(() => lector.cuerpo('informe', id, rango))]);
+    informes.sort(([, a], [, b]) => mediana(b) - mediana(a));
+    for (const [id, tiempos] of informes.slice(0, 3)) {
+      decir(`De los informes más lentos de ${nombre}, «${id}»`, presupuesto, tiempos);
+    }
+    const comparada = { periodo: 'personalizado', ...rango, comparar: 'anterior' };
+    decir(
+      `La analítica de ${nombre}, comparada`,
+      presupuesto,
+      await leer(() => lector.cuerpo('analitica', comparada)),
+    );
+    for (const id of ['cierre', 'libro-facturas']) {
+      decir(
+        `El PDF de «${id}» de ${nombre}`,
+        presupuesto,
+        await leer(() => lector.cuerpo('informePdf', id, rango)),
+      );
+    }
+  }
+  bucle.disable();
+  lector.cerrar();
+  decir('La mayor espera del bucle mientras tanto', 50, [bucle.max / 1e6]);
 }
 
 /** Half of the products have steps; gives the ids of the others, which can be ordered as they are. */
@@ -103,21 +161,34 @@ function llenarCarta(base: Base): number[] {
   });
 }
 
-/** Written straight into the tables: a thousand days of finished and paid orders of three lines. */
+/** Written straight into the tables: a thousand days of finished, paid and invoiced orders of three lines. */
 function llenarHistoria(base: Base, productos: number[]): void {
   transaccion(base, () => {
     base.sql.run`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${PEDIDOS})
       INSERT INTO pedidos (tipo, estado, estado_pago, metodo_pago, total, numero_dia, created_at, updated_at, pagado_at)
-      SELECT 'mesa', 'entregado', 'pagado', 'efectivo', 1500, i % ${PEDIDOS_POR_DIA} + 1, momento, momento, momento
-      FROM (SELECT i, datetime('now', '-' || (1 + (${PEDIDOS} - i) / ${PEDIDOS_POR_DIA}) || ' days') AS momento FROM n)`;
-    for (const producto of productos.slice(0, 3)) {
-      base.sql.run`INSERT INTO items_pedido (pedido_id, producto_id, cantidad, precio_unitario, venta_nombre)
-        SELECT id, ${producto}, 1, 500, 'Producto' FROM pedidos`;
-    }
-    base.exec(`INSERT INTO impresiones (pedido_id, estado) SELECT id, 'enviado' FROM pedidos`);
+      SELECT 'mesa', 'entregado', 'pagado', iif(i % 3, 'efectivo', 'tarjeta'), 1500, numero, momento, momento, momento
+      FROM (SELECT i, numero, datetime(${hoyYMD()}, -dias || ' days', (600 + numero * 3) || ' minutes') AS momento
+        FROM (SELECT i, (i - 1) % ${PEDIDOS_POR_DIA} + 1 AS numero,
+          1 + CAST((${PEDIDOS} - i) / ${PEDIDOS_POR_DIA} AS INTEGER) AS dias FROM n))`;
+    base.sql.run`INSERT INTO items_pedido (pedido_id, producto_id, cantidad, precio_unitario, venta_nombre)
+      SELECT p.id, ${lista(productos)} ->> CAST((p.id * 3 + linea.value) % ${productos.length} AS INTEGER), 1, 500,
+        'Producto'
+      FROM pedidos p CROSS JOIN json_each('[0, 1, 2]') linea`;
+    base.exec(`INSERT INTO impresiones (pedido_id, estado) SELECT id, 'enviado' FROM pedidos;
+      INSERT INTO fact_facturas (serie, anio, numero, numero_texto, tipo, pedido_id, fecha, emitida_at, forma_pago,
+        base, iva, total, desglose_json)
+      SELECT 'H', strftime('%Y', pagado_at), id, 'H-' || strftime('%Y', pagado_at) || '-' || id, 'simplificada', id,
+        date(pagado_at), pagado_at, metodo_pago, 1364, 136, 1500, '[{"tipo":10,"base":1364,"cuota":136,"total":1500}]'
+      FROM pedidos;
+      INSERT INTO cajon_aperturas (motivo, tipo, importe, origen, created_at)
+      SELECT 'Cobro', 'sin_movimiento', total, 'cobro', pagado_at FROM pedidos WHERE metodo_pago = 'efectivo';
+      INSERT INTO cierres_caja (desde, hasta)
+      SELECT min(pagado_at), max(pagado_at) FROM pedidos GROUP BY date(pagado_at);
+      UPDATE cajon_aperturas SET cierre_id = (SELECT id FROM cierres_caja WHERE hasta >= cajon_aperturas.created_at
+        ORDER BY hasta LIMIT 1)`);
   });
 }
 
 function hace(dias: number): string {
-  return new Date(Date.now() - dias * 86_400_000).toISOString().slice(0, 10);
+  return sumarDias(hoyYMD(), -dias);
 }

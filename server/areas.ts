@@ -10,6 +10,7 @@ import { montarFacturacion } from './montaje/facturacion.ts';
 import { montarRepartidores } from './montaje/reparto.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { montarTunel } from './montaje/tunel.ts';
+import { analiticaRouter } from './routes/analitica.ts';
 import { arranqueRouter } from './routes/arranque.ts';
 import { cajaRouter } from './routes/caja.ts';
 import { camarerosRouter } from './routes/camareros.ts';
@@ -30,6 +31,7 @@ import { fichajesCamarerosRouter } from './routes/fichajesCamareros.ts';
 import { historialRouter } from './routes/historial.ts';
 import { impresionPedidosRouter } from './routes/impresionPedidos.ts';
 import { impresoraRouter } from './routes/impresora.ts';
+import { informesRouter } from './routes/informes.ts';
 import { insumosRouter } from './routes/insumos.ts';
 import { inventarioRouter } from './routes/inventario.ts';
 import { pagoRouter } from './routes/pago.ts';
@@ -82,6 +84,8 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/repartidores', repartidoresRouter],
   ['/api/repartos', repartosRouter],
   ['/api/arranque', arranqueRouter],
+  ['/api/analitica', analiticaRouter],
+  ['/api/informes', informesRouter],
   ['/api/caja', cajaRouter],
   ['/api/equipos', equiposRouter],
   ['/api/panel', panelRouter],

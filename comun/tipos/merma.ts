@@ -15,3 +15,14 @@ export interface Merma {
 
 /** The reasons offered; another text is taken as well. */
 export const MOTIVOS_MERMA = ['Rotura', 'Caducidad', 'Error de cocina', 'Devolución', 'Otro'] as const;
+
+/** Body of POST /api/informes/mermas: a product of the menu, or else a concept. */
+export interface NuevaMerma {
+  producto_id?: number;
+  concepto?: string;
+  cantidad: number;
+  motivo: string;
+  /** Cents for each unit; what the product costs when absent. */
+  valor?: number;
+  nota?: string;
+}

@@ -62,6 +62,7 @@ CREATE INDEX IF NOT EXISTS idx_fichajes_camareros_gseq ON fichajes_camareros (gs
 
 -- Payments and the till
 CREATE INDEX IF NOT EXISTS idx_pagos_pedido ON pagos (pedido_id);
+CREATE INDEX IF NOT EXISTS idx_pagos_fecha ON pagos (created_at);
 CREATE INDEX IF NOT EXISTS idx_pagos_referencia ON pagos (referencia_externa) WHERE referencia_externa IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pagos_referencias_pago ON pagos_referencias (pago_id);
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_pedido ON cobros_pedido (pedido_id);
@@ -75,6 +76,7 @@ CREATE INDEX IF NOT EXISTS idx_cobros_efectivo_master_pedido ON cobros_efectivo_
 CREATE INDEX IF NOT EXISTS idx_cobros_datafono_master_pedido ON cobros_datafono_master (pedido_id);
 CREATE INDEX IF NOT EXISTS idx_cierres_caja_hasta ON cierres_caja (hasta);
 CREATE INDEX IF NOT EXISTS idx_cierres_caja_caja ON cierres_caja (caja, id);
+CREATE INDEX IF NOT EXISTS idx_salidas_caja_fecha ON salidas_caja (created_at);
 CREATE INDEX IF NOT EXISTS idx_salidas_caja_cierre ON salidas_caja (cierre_id, created_at);
 CREATE INDEX IF NOT EXISTS idx_salidas_caja_caja ON salidas_caja (caja, created_at);
 CREATE INDEX IF NOT EXISTS idx_salidas_caja_proveedor ON salidas_caja (proveedor_id, created_at);
@@ -90,6 +92,7 @@ CREATE INDEX IF NOT EXISTS idx_cierres_turno_repartidor ON cierres_turno_reparti
 CREATE INDEX IF NOT EXISTS idx_fact_facturas_pedido ON fact_facturas (pedido_id, estado);
 CREATE INDEX IF NOT EXISTS idx_fact_facturas_fecha ON fact_facturas (fecha, estado);
 CREATE INDEX IF NOT EXISTS idx_fact_facturas_emitida ON fact_facturas (emitida_at);
+CREATE INDEX IF NOT EXISTS idx_fact_facturas_anulada ON fact_facturas (anulada_at) WHERE estado = 'anulada';
 CREATE INDEX IF NOT EXISTS idx_fact_facturas_cliente ON fact_facturas (cliente_id) WHERE cliente_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_fact_lineas_factura ON fact_lineas (factura_id);
 CREATE INDEX IF NOT EXISTS idx_fact_auditoria_factura ON fact_auditoria (factura_id, id);

@@ -1,5 +1,7 @@
 // The long reads, by name. They run in the reader thread on one state of the base, so they cannot write, know
 // no user and read no secret. Bytes are a finished file; any other result travels as JSON.
+
+import type { FiltrosInforme } from '../../comun/tipos/informe.ts';
 import type { Base } from '../db/sqlite.ts';
 import { type FiltrosDeResumen, resumenDia } from '../services/caja/cajaResumenService.ts';
 import { pdfDeFactura } from '../services/facturacion/documentos/documentos.ts';
@@ -7,6 +9,9 @@ import { pdfDeVarias } from '../services/facturacion/documentos/paquete.ts';
 import { exportarExcel } from '../services/facturacion/excelFacturas.ts';
 import * as listaFacturas from '../services/facturacion/listaFacturas.ts';
 import { pendientesDeFactura } from '../services/facturacion/pendientes.ts';
+import { analiticaACsv, obtenerAnalitica } from '../services/informes/analitica/analiticaService.ts';
+import { informeAPdf } from '../services/informes/informesPdf.ts';
+import { generarInforme } from '../services/informes/informesService.ts';
 import { historialACsv } from '../services/pedidos/historialCsv.ts';
 import { listarHistorial, listarRepartos } from '../services/pedidos/listasPedidos.ts';
 import { estadisticas } from '../services/reparto/estadisticas.ts';
@@ -33,6 +38,12 @@ export const LECTURAS = {
   repartos: listarRepartos,
   repartosCsv: (db: Base, dias: Dias) => Buffer.from(repartosACsv(listarRepartos(db, dias))),
   estadisticasDeReparto: estadisticas,
+
+  informe: generarInforme,
+  informePdf: (db: Base, id: string, consulta: FiltrosInforme) =>
+    informeAPdf(generarInforme(db, id, consulta)),
+  analitica: obtenerAnalitica,
+  analiticaCsv: (db: Base, dias: Parameters<typeof analiticaACsv>[1]) => Buffer.from(analiticaACsv(db, dias)),
 
   historial: (db: Base, dias: Dias) => listaJson(listarHistorial(db, dias)),
   historialCsv: (db: Base, dias: Dias) => enBytes(historialACsv(listarHistorial(db, dias))),

@@ -66,7 +66,7 @@ export interface LineaBorrada {
   precio_original?: number | null;
 }
 
-function leerLineasBorradas(texto: string): LineaBorrada[] {
+export function leerLineasBorradas(texto: string): LineaBorrada[] {
   const lineas = leerJson(texto);
   return Array.isArray(lineas) ? (lineas as LineaBorrada[]) : [];
 }

@@ -1,8 +1,8 @@
 // Addresses for a frame, a new window or a download: they send nothing by themselves.
 
+import type { FiltrosAnalitica } from '../../../comun/tipos/analitica.ts';
 import { urlApi } from '../servidor/baseApi.ts';
 import { conTokenUsuario } from '../sesion/almacenSesion.ts';
-import type { FiltrosAnalitica, FiltrosInforme } from './informes.ts';
 import { type Filtros, siHay, todos } from './verbos.ts';
 
 type Rango = { desde?: string; hasta?: string };
@@ -19,8 +19,6 @@ export const direcciones = {
   urlCierresCsv: (filtros: Filtros) => direccion(`/api/caja/cierres.csv${todos(filtros)}`),
   urlExportarRepartos: ({ desde, hasta }: Rango = {}) =>
     direccion(`/api/repartos/exportar.csv${siHay({ desde, hasta })}`),
-  urlPdfInforme: (id: string, { desde, hasta, tipo, caja }: FiltrosInforme = {}) =>
-    direccion(`/api/informes/${id}/pdf${siHay({ desde, hasta, tipo, caja })}`),
   urlExportarAnalitica: ({ periodo, desde, hasta, comparar }: FiltrosAnalitica = {}) =>
     direccion(`/api/analitica/exportar.csv${siHay({ periodo, desde, hasta, comparar })}`),
 };

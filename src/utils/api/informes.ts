@@ -1,14 +1,15 @@
-import { type Datos, siHay, type Verbos } from './verbos.ts';
-
-export type FiltrosInforme = { desde?: string; hasta?: string; tipo?: string; caja?: string };
-export type FiltrosAnalitica = { periodo?: string; desde?: string; hasta?: string; comparar?: string };
+import type { Analitica, FiltrosAnalitica } from '../../../comun/tipos/analitica.ts';
+import type { CatalogoDeInformes, FiltrosInforme, Informe } from '../../../comun/tipos/informe.ts';
+import type { Merma, NuevaMerma } from '../../../comun/tipos/merma.ts';
+import { siHay, type Verbos } from './verbos.ts';
 
 export const apiInformes = ({ get, post, borrar }: Verbos) => ({
-  getInformesCatalogo: () => get('/api/informes'),
-  getInforme: (id: string, { desde, hasta, tipo, caja }: FiltrosInforme = {}) =>
-    get(`/api/informes/${id}${siHay({ desde, hasta, tipo, caja })}`),
-  crearMerma: (datos: Datos) => post('/api/informes/mermas', datos),
-  eliminarMerma: (id: number) => borrar(`/api/informes/mermas/${id}`),
-  getAnalitica: ({ periodo, desde, hasta, comparar }: FiltrosAnalitica = {}) =>
-    get(`/api/analitica${siHay({ periodo, desde, hasta, comparar })}`),
+  getInformesCatalogo: () => get<CatalogoDeInformes>('/api/informes'),
+  getInforme: (id: string, filtros: FiltrosInforme = {}) =>
+    get<Informe>(`/api/informes/${id}${siHay({ ...filtros })}`),
+  getPdfInforme: (id: string, filtros: FiltrosInforme = {}) =>
+    get<Blob>(`/api/informes/${id}/pdf${siHay({ ...filtros })}`, { blob: true }),
+  crearMerma: (datos: NuevaMerma) => post<Merma>('/api/informes/mermas', datos),
+  eliminarMerma: (id: number) => borrar<null>(`/api/informes/mermas/${id}`),
+  getAnalitica: (filtros: FiltrosAnalitica = {}) => get<Analitica>(`/api/analitica${siHay({ ...filtros })}`),
 });

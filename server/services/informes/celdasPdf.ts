@@ -1,0 +1,47 @@
+// Writes the cells of a table straight into the page. A year's book has a million of them, and the PDF writer's own
+// `text` takes several times as long for each, laying out what here is always one plain line.
+import iconv from 'iconv-lite';
+import { colapsar } from '../../../comun/nombres.ts';
+import { type DocumentoPdf, textoPdf } from '../../utils/pdf.ts';
+
+const LETRA = 7.5;
+
+/** In points. */
+export interface Hueco {
+  x: number;
+  ancho: number;
+  aLaDerecha: boolean;
+}
+
+/** Gives what writes one row in that standard font, its letters standing on the height `y`. */
+export function crearEscritorDeCeldas(doc: DocumentoPdf, fuente: string) {
+  const nombre = `Celda-${fuente}`;
+  const recurso = doc.ref({ Type: 'Font', Subtype: 'Type1', BaseFont: fuente, Encoding: 'WinAnsiEncoding' });
+  recurso.end(undefined);
+  const anchos: number[] = [];
+  const anchoDe = (codigo: number): number =>
+    (anchos[codigo] ??= doc.font(fuente, LETRA).widthOfString(String.fromCharCode(codigo)));
+
+  /** What does not fit gives way to an ellipsis. */
+  function recortar(texto: string, ancho: number): [texto: string, mide: number] {
+    let [mide, letras] = [0, 0];
+    while (letras < texto.length && mide <= ancho) mide += anchoDe(texto.charCodeAt(letras++));
+    if (mide <= ancho) return [texto, mide];
+    mide += anchoDe('…'.charCodeAt(0));
+    while (letras && mide > ancho) mide -= anchoDe(texto.charCodeAt(--letras));
+    return [`${texto.slice(0, letras)}…`, mide];
+  }
+
+  return (celdas: readonly string[], huecos: readonly Hueco[], y: number): void => {
+    // The writer turns the page upside down, to count from its top: each text is turned back.
+    const altura = y.toFixed(1);
+    let ordenes = `BT /${nombre} ${LETRA} Tf`;
+    huecos.forEach(({ x, ancho, aLaDerecha }, n) => {
+      const [texto, mide] = recortar(textoPdf(colapsar(celdas[n])), ancho);
+      const desde = Math.round((aLaDerecha ? x + ancho - mide : x) * 10) / 10;
+      ordenes += ` 1 0 0 -1 ${desde} ${altura} Tm (${texto.replace(/[\\()]/g, '\\$&')}) Tj`;
+    });
+    doc.page.fonts[nombre] = recurso;
+    doc.page.write(iconv.encode(`${ordenes} ET\n`, 'win1252'));
+  };
+}
