@@ -2,6 +2,8 @@ import { ArrowDown, ArrowUp, ChevronsUpDown } from 'lucide-react';
 import { type Key, type ReactNode, useState } from 'react';
 import { clases } from '../utils/clases.ts';
 import { alTocarColumna, type ClaveDeOrden, type Orden, ordenarFilas } from '../utils/ordenarFilas.ts';
+import { usarTandas } from '../utils/usarTandas.ts';
+import { Boton } from './Boton.tsx';
 import estilos from './Tabla.module.css';
 
 export interface Columna<F> {
@@ -29,6 +31,10 @@ interface PropsDeTabla<F> {
   claseDeFila?(fila: F): string | false | undefined;
   /** A shortcut only: the row also needs a button that does the same. */
   alTocarFila?(fila: F): void;
+  /** What the one line of a table without rows says. */
+  vacia?: ReactNode;
+  /** Only so many rows, the first ones of the order in force. */
+  primeras?: number;
   className?: string;
 }
 
@@ -38,6 +44,14 @@ export function Tabla<F>({ columnas, filas, alOrdenar, alTocarFila, ...props }: 
   const orden = alOrdenar ? (props.orden ?? null) : propio;
   const claveDe = columnas.find(({ id }) => id === orden?.columna)?.clave;
   const ordenadas = orden && claveDe ? ordenarFilas(filas, claveDe, orden.sentido) : filas;
+  const { visibles, faltan, verMas } = usarTandas(ordenadas.slice(0, props.primeras));
+  const aLoAncho = (contenido: ReactNode) => (
+    <tr>
+      <td colSpan={columnas.length} className={estilos.aLoAncho}>
+        {contenido}
+      </td>
+    </tr>
+  );
   const claseDe = ({ cifra }: Columna<F>) => (cifra ? estilos.cifra : undefined);
   return (
     <table className={clases(estilos.tabla, props.className)} aria-label={props.etiqueta}>
@@ -67,7 +81,7 @@ export function Tabla<F>({ columnas, filas, alOrdenar, alTocarFila, ...props }: 
         </tr>
       </thead>
       <tbody>
-        {ordenadas.map((fila, posicion) => (
+        {visibles.map((fila, posicion) => (
           <tr
             key={props.claveDeFila(fila, posicion)}
             className={props.claseDeFila?.(fila) || undefined}
@@ -80,6 +94,8 @@ export function Tabla<F>({ columnas, filas, alOrdenar, alTocarFila, ...props }: 
             ))}
           </tr>
         ))}
+        {!filas.length && props.vacia && aLoAncho(props.vacia)}
+        {faltan > 0 && aLoAncho(<Boton onClick={verMas}>Mostrar más (faltan {faltan})</Boton>)}
       </tbody>
       {columnas.some(({ pie }) => pie !== undefined) && (
         <tfoot>
