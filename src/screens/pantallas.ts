@@ -14,5 +14,12 @@ export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsD
   'nuevo-pedido': NuevoPedidoScreen,
   pedidos: lazy(async () => ({ default: (await import('./Cocina/PedidosScreen.tsx')).PedidosScreen })),
   mesas: lazy(async () => ({ default: (await import('./Mesas/MesasScreen.tsx')).MesasScreen })),
+  historial: lazy(() =>
+    import('./Historial/HistorialScreen.tsx').then((m) => ({ default: m.HistorialScreen })),
+  ),
+  informes: lazy(() => import('./Informes/InformesScreen.tsx').then((m) => ({ default: m.InformesScreen }))),
+  analitica: lazy(() =>
+    import('./Analitica/AnaliticaScreen.tsx').then((m) => ({ default: m.AnaliticaScreen })),
+  ),
   ajustes: lazy(() => import('./Configuracion/ConfigScreen.tsx').then((m) => ({ default: m.ConfigScreen }))),
 };

@@ -1,0 +1,101 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { amueblarCarta, type Carta } from '../test/carta.ts';
+import { paginasDe } from '../test/pdf.ts';
+import type { Persona } from '../test/restaurante.ts';
+import { abrirLocal, type Local } from './navegador.ts';
+
+let local: Local;
+let carta: Carta;
+let ana: Persona;
+let pagina: Page;
+
+beforeAll(async () => {
+  local = await abrirLocal();
+  carta = amueblarCarta(local.db);
+  ana = local.persona('Ana');
+  pagina = await local.abrirVentana({ hasTouch: true });
+});
+afterAll(() => local.cerrar());
+
+const tocar = (name: string | RegExp) =>
+  pagina
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .first()
+    .click();
+const irA = (name: string) => pagina.getByRole('navigation').getByRole('button', { name }).click();
+const seLee = (texto: string | RegExp) => pagina.getByText(texto).first().waitFor();
+
+async function elegir(selector: string, opcion: string) {
+  await tocar(selector);
+  await pagina.getByRole('option', { name: opcion, exact: true }).click();
+}
+
+async function bajar(boton: string) {
+  const [descarga] = await Promise.all([pagina.waitForEvent('download'), tocar(boton)]);
+  return { nombre: descarga.suggestedFilename(), bytes: readFileSync(await descarga.path()) };
+}
+
+test('the owner follows a day in the history, the analytics and a report', async () => {
+  await irA('Analítica');
+  await seLee('No hay datos en este periodo.');
+  await irA('Historial');
+  await seLee('No hay pedidos en este rango de fechas.');
+  const pedir = (origen: 'tpv' | 'camarero') =>
+    ana.crearPedido({
+      origen,
+      items: [{ producto_id: carta.hamburguesa.id, cantidad: 2, notas: 'sin sal' }],
+    });
+  const { id } = await pedir('tpv');
+  await ana.ponerEstado((await pedir('tpv')).id, 'cancelado');
+  await pedir('camarero');
+  await seLee(/3 pedidos\s*Total facturado: 34,00/);
+  await seLee('2× Hamburguesa (sin sal)');
+  await elegir('Origen', 'Manual');
+  await seLee(/2 pedidos\s*Total facturado: 17,00/);
+  expect(String((await bajar('Exportar CSV')).bytes).split('\r\n')).toHaveLength(4);
+
+  await irA('Analítica');
+  const ventas = pagina.getByRole('region', { name: 'Ventas', exact: true });
+  await ventas.getByText('+100,0%').waitFor();
+  await pagina.getByRole('img', { name: 'Ventas por hora' }).tap();
+  await seLee(/^1[12]:00 — /);
+  await elegir('Comparación', 'Sin comparación');
+  await ventas.getByText('+100,0%').waitFor({ state: 'detached' });
+
+  await irA('Informes');
+  await tocar(/^Ventas por artículos/);
+  await seLee('Sin datos en este periodo.');
+  await ana.cobrar(id);
+  await pagina.getByRole('row', { name: /^Hamburguesa Hamburguesas 2 17,00 €/ }).waitFor();
+  const csv = await bajar('Exportar CSV');
+  expect(csv.nombre).toMatch(/^informe-ventas-por-articulos-/);
+  expect(String(csv.bytes)).toContain('Hamburguesa;Hamburguesas;2;17,00;100,00;8,50;;');
+  expect(paginasDe((await bajar('Exportar PDF')).bytes)[0]).toContain('Ventas: 17,00 €');
+  await pagina.getByRole('main').getByRole('button', { name: 'Informes' }).click();
+});
+
+test('waste is recorded and deleted on its sheet; a long one shows by turns and prints whole', async () => {
+  await irA('Informes');
+  await tocar(/^Roturas/);
+  await elegir('Producto de la carta', 'Cola');
+  await pagina.getByLabel('Cantidad').fill('1,5');
+  await pagina.getByLabel(/^Valor por unidad/).fill('uno');
+  await tocar('Registrar');
+  await seLee('El valor por unidad debe ser un número en euros');
+  await pagina.getByLabel(/^Valor por unidad/).fill('2,00');
+  await tocar('Registrar');
+  await pagina.getByRole('row', { name: /Cola 1,50 Rotura 3,00 €/ }).waitFor();
+  await tocar('Borrar');
+  await pagina.getByRole('alertdialog').getByRole('button', { name: 'Borrar' }).click();
+  await seLee('Sin datos en este periodo.');
+
+  local.db.exec(`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 310)
+    INSERT INTO mermas (concepto, cantidad, motivo) SELECT 'Vaso', 1, 'Rotura' FROM n`);
+  await tocar('Actualizar');
+  await seLee('Mostrar más (faltan 10)');
+  const papel = paginasDe(await pagina.pdf({ preferCSSPageSize: true })).join('');
+  expect(papel.match(/Vaso/g)).toHaveLength(310);
+  expect(papel).not.toMatch(/Borrar|Registrar|Analítica|Exportar/);
+});

@@ -1,0 +1,139 @@
+import { Download, RefreshCw } from 'lucide-react';
+import { type ComponentProps, useState } from 'react';
+import { formatoEuros } from '../../../comun/dinero.ts';
+import {
+  type EstadoPedido,
+  ETIQUETAS_ORIGEN,
+  type OrigenPedido,
+  type PedidoDeHistorial,
+} from '../../../comun/tipos/pedido.ts';
+import { BandaDeError } from '../../components/BandaDeError.tsx';
+import { Boton } from '../../components/Boton.tsx';
+import { Campo } from '../../components/Campo.tsx';
+import { CamposDeDias } from '../../components/CamposDeDias.tsx';
+import { Cifra } from '../../components/Cifra.tsx';
+import { Insignia } from '../../components/Insignia.tsx';
+import { type OpcionDeSelector, SelectorTactil } from '../../components/SelectorTactil.tsx';
+import { type Columna, Tabla } from '../../components/Tabla.tsx';
+import piezas from '../../estilos/piezas.module.css';
+import { fechaHoy, horaDeServidor } from '../../utils/fechas.ts';
+import { clienteApi } from '../../utils/servidor/clienteApi.ts';
+import { usarAvisoDeCambios } from '../../utils/servidor/usarAvisoDeCambios.ts';
+import { usarConsulta } from '../../utils/servidor/usarConsulta.ts';
+import estilos from './HistorialScreen.module.css';
+import {
+  clienteDePedido,
+  ETIQUETAS_ESTADO_PEDIDO,
+  notasDeTipo,
+  resumenProductosPedido,
+  tipoDePedido,
+} from './textosHistorial.ts';
+
+type Origen = OrigenPedido | 'todos';
+
+const ORIGENES: OpcionDeSelector<Origen>[] = [
+  { value: 'todos', label: 'Todos' },
+  ...(['web', 'retell', 'kiosko', 'camarero', 'tpv'] as const).map((value) => ({
+    value,
+    label: ETIQUETAS_ORIGEN[value],
+  })),
+];
+
+const soloHoy = () => ({ desde: fechaHoy(), hasta: fechaHoy() });
+
+/** Every order that was made in some days, in any state. */
+export function HistorialScreen() {
+  const [dias, ponerDias] = useState(soloHoy);
+  const [origen, ponerOrigen] = useState<Origen>('todos');
+  const { datos, cargando, error, cargar, ponerError } = usarConsulta((api) => api.getHistorial(dias), dias);
+  usarAvisoDeCambios([], () => cargar('deFondo'), ['pedido:nuevo', 'pedido:actualizado', 'pedido:eliminado']);
+  const pedidos = (datos ?? []).filter((pedido) => origen === 'todos' || pedido.origen === origen);
+  const facturado = pedidos.reduce(
+    (suma, { estado, total }) => suma + (estado === 'cancelado' ? 0 : total),
+    0,
+  );
+  return (
+    <section className={piezas.columnaPantalla}>
+      <header className={estilos.cabeza}>
+        <h1>Historial de pedidos</h1>
+        <CamposDeDias valor={dias} onChange={ponerDias} />
+        <Campo rotulo="Origen" className={estilos.origen}>
+          <SelectorTactil ariaLabel="Origen" value={origen} onChange={ponerOrigen} opciones={ORIGENES} />
+        </Campo>
+        <Boton onClick={() => ponerDias(soloHoy())}>Hoy</Boton>
+        <Boton
+          icono={RefreshCw}
+          aria-label="Refrescar"
+          title="Refrescar"
+          disabled={cargando}
+          onClick={() => cargar('pedida')}
+        />
+        <Boton
+          tono="lleno"
+          icono={Download}
+          onClick={() => window.open(clienteApi.urlExportarHistorial(dias))}
+        >
+          Exportar CSV
+        </Boton>
+      </header>
+      <BandaDeError error={error} ponerError={ponerError} />
+      <div className={estilos.lista}>
+        <Tabla
+          etiqueta="Pedidos"
+          columnas={COLUMNAS}
+          filas={pedidos}
+          claveDeFila={({ id }) => id}
+          claseDeFila={({ estado }) => estado === 'cancelado' && estilos.cancelado}
+          vacia={cargando ? 'Cargando pedidos…' : datos && 'No hay pedidos en este rango de fechas.'}
+        />
+      </div>
+      {datos && (
+        <footer className={estilos.pie}>
+          <span>
+            <b>{pedidos.length}</b> pedidos
+          </span>
+          <span>
+            Total facturado: <Cifra centimos={facturado} />
+          </span>
+        </footer>
+      )}
+    </section>
+  );
+}
+
+const TONOS: Readonly<Record<EstadoPedido, ComponentProps<typeof Insignia>['tono']>> = {
+  pendiente: 'acento',
+  aceptado: 'acento',
+  en_preparacion: 'ojo',
+  listo: 'previsto',
+  en_reparto: 'enReparto',
+  entregado: 'bien',
+  cancelado: 'mal',
+};
+
+const COLUMNAS: readonly Columna<PedidoDeHistorial>[] = [
+  { id: 'hora', titulo: 'Hora', celda: ({ created_at }) => horaDeServidor(created_at) },
+  {
+    id: 'tipo',
+    titulo: 'Tipo',
+    celda: (pedido) => (
+      <>
+        <span className={estilos.junto}>{tipoDePedido(pedido)}</span>
+        <small className={piezas.nota}>{notasDeTipo(pedido)}</small>
+      </>
+    ),
+  },
+  { id: 'cliente', titulo: 'Cliente', celda: clienteDePedido },
+  { id: 'direccion', titulo: 'Dirección', celda: ({ direccion }) => direccion || '—' },
+  { id: 'productos', titulo: 'Productos', celda: resumenProductosPedido },
+  { id: 'total', titulo: 'Total', cifra: true, celda: ({ total }) => <b>{formatoEuros(total)}</b> },
+  {
+    id: 'estado',
+    titulo: 'Estado',
+    celda: ({ estado }) => (
+      <Insignia tono={TONOS[estado]} className={estilos.junto}>
+        {ETIQUETAS_ESTADO_PEDIDO[estado]}
+      </Insignia>
+    ),
+  },
+];
