@@ -145,6 +145,13 @@ test('an owner who does not give his password sees no users, and no reload asks 
   expect(await pagina.getByRole('dialog').count()).toBe(0);
   expect(await pagina.getByText('Crear el dueño').count()).toBe(0);
 
+  // An amount that was never saved does not stay in its field as if it had been.
+  const bolsa = pagina.getByLabel('Importe de Bolsa');
+  await bolsa.fill('9');
+  await pagina.keyboard.press('Enter');
+  await tocar('Cancelar');
+  await expect.poll(() => bolsa.inputValue()).toBe('0,15');
+
   await tocar('Ver los usuarios');
   await pagina.getByLabel('Contraseña de dueño').fill(PASSWORD);
   await tocar('Confirmar');

@@ -32,8 +32,7 @@ function FilaDeCargo({ cargo, alGuardar }: { cargo: Cargo; alGuardar(lista: Carg
   function guardarImporte(texto: string) {
     const centimos = centimosDeTexto(texto, { principio: true, min: 0 });
     if (centimos !== null && centimos !== cargo.importe_guardado) return guardar({ [cargo.id]: centimos });
-    guardado.ponerError('');
-    return undefined;
+    return guardado.ponerError('');
   }
 
   return (
@@ -50,6 +49,7 @@ function FilaDeCargo({ cargo, alGuardar }: { cargo: Cargo; alGuardar(lista: Carg
           inputMode="decimal"
           aria-label={`Importe de ${cargo.concepto} en euros`}
           value={eurosSinSimbolo(cargo.importe_guardado)}
+          error={guardado.error}
           alSalir={guardarImporte}
         />
         €

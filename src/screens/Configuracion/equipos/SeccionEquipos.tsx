@@ -1,7 +1,5 @@
 import { RefreshCw, Wifi, WifiOff } from 'lucide-react';
-import { useState } from 'react';
 import type { CambiosDeEquipo, EquipoConectado } from '../../../../comun/tipos/equipo.ts';
-import type { ImpresoraWindows } from '../../../../comun/tipos/puente.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import { Grupo } from '../../../components/Grupo.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
@@ -116,9 +114,11 @@ function ImpresoraDeTerminal({
 }) {
   const { id, conectado, imprimeTickets } = equipo;
   const impresora = equipo.impresora ?? '';
-  const [lista, ponerLista] = useState<ImpresoraWindows[]>();
+  // The terminal is asked before the choice is touched: an open list takes no new entries.
+  const lista = usarDatos(async (api) => (conectado ? api.getImpresorasEquipo(id) : undefined), {
+    claves: [conectado],
+  });
   const llamada = usarGuardado({ conCancelado: true });
-  const buscar = () => llamada.guardar(() => clienteApi.getImpresorasEquipo(id).then(ponerLista));
   const sinPrueba = !impresora || !conectado;
   return (
     <>
@@ -130,27 +130,26 @@ function ImpresoraDeTerminal({
         Imprime los tickets principales y abre el cajón por su impresora
         <Ayuda>(si no, salen por la impresora del principal)</Ayuda>
       </Interruptor>
-      <div onFocusCapture={() => conectado && !lista && !llamada.ocupado && !llamada.error && buscar()}>
-        <Eleccion
-          rotulo="Impresora de tickets de este equipo"
-          ayuda={!conectado && 'El terminal no está conectado'}
-          opciones={opcionesDeImpresora(lista, impresora, {
-            ninguna: 'Ninguna elegida',
-            ausente: 'No encontrada',
-          })}
-          value={impresora}
-          onChange={(nombre) =>
-            cambiar({ impresora_nombre: nombre, ...(nombre ? {} : { imprime_tickets: false }) })
-          }
-        />
-      </div>
+      <Eleccion
+        rotulo="Impresora de tickets de este equipo"
+        ayuda={!conectado && 'El terminal no está conectado'}
+        opciones={opcionesDeImpresora(lista.datos, impresora, {
+          ninguna: 'Ninguna elegida',
+          ausente: 'No encontrada',
+        })}
+        error={lista.error}
+        value={impresora}
+        onChange={(nombre) =>
+          cambiar({ impresora_nombre: nombre, ...(nombre ? {} : { imprime_tickets: false }) })
+        }
+      />
       <Linea>
         <Boton
           icono={RefreshCw}
           ocupado="Buscando…"
           disabled={!conectado}
           title={conectado ? 'Pregunta a ese equipo qué impresoras tiene' : 'El terminal no está conectado'}
-          onClick={buscar}
+          onClick={lista.recargar}
         >
           Buscar impresoras
         </Boton>

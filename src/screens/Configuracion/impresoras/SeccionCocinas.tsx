@@ -63,7 +63,7 @@ function AjustesCocina({ cocina, equipos, alGuardar }: PropsDeCocina & { equipos
           opciones={equipos.map((equipo) => ({ value: equipo.id, label: nombreDeEquipo(equipo) }))}
           textoVacio="Un terminal que ya no está"
           value={cocina.equipo}
-          onChange={(equipo) => equipo !== cocina.equipo && guardar({ equipo, impresora: '' })}
+          onChange={(equipo) => guardar({ equipo, impresora: '' })}
         />
       )}
       <ImpresoraDeCocina

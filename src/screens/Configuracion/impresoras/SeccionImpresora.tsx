@@ -122,7 +122,7 @@ function Avisadores() {
 
   function guardar(texto: string) {
     const escritos = Number.parseInt(texto, 10);
-    if (Number.isNaN(escritos)) return undefined;
+    if (Number.isNaN(escritos)) return guardado.ponerError('');
     const cantidad = String(Math.max(0, Math.min(escritos, MAX_AVISADORES)));
     return guardado.guardar(async () => {
       await guardarAjuste('avisadores_cantidad', cantidad);

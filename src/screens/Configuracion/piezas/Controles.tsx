@@ -28,24 +28,28 @@ export function Eleccion<V>({ rotulo, ayuda, error, ariaLabel = rotulo, ...selec
 interface PropsAlSalir extends Omit<ComponentProps<typeof Entrada>, 'value' | 'onChange' | 'onBlur'> {
   /** The stored value, as it is shown. */
   value: string;
-  /** Gives false when the text was refused, which then stays typed. */
-  alSalir(texto: string): Promise<boolean> | undefined;
+  alSalir(texto: string): unknown;
 }
 
-/** A field that saves itself when it is left or with Enter, and then shows the stored value again. */
+/**
+ * A field that saves itself when it is left or with Enter, and then shows the stored value again. A refused text
+ * stays typed for as long as `error` tells why.
+ */
 export function EntradaAlSalir({ value, alSalir, ...resto }: PropsAlSalir) {
-  const [escrito, ponerEscrito] = useState<string>();
+  const [escrito, ponerEscrito] = useState<{ texto: string; enviado?: true }>();
+  const aLaVista = escrito && (!escrito.enviado || resto.error) ? escrito.texto : value;
 
   async function salir() {
-    if (escrito === undefined || (await alSalir(escrito)) === false) return;
-    ponerEscrito((ahora) => (ahora === escrito ? undefined : ahora));
+    if (!escrito || escrito.enviado) return;
+    await alSalir(escrito.texto);
+    ponerEscrito((ahora) => (ahora === escrito ? { ...escrito, enviado: true } : ahora));
   }
 
   return (
     <Entrada
       {...resto}
-      value={escrito ?? value}
-      onChange={(evento) => ponerEscrito(evento.target.value)}
+      value={aLaVista}
+      onChange={(evento) => ponerEscrito({ texto: evento.target.value })}
       onBlur={salir}
       onKeyDown={(evento) => evento.key === 'Enter' && evento.currentTarget.blur()}
     />
