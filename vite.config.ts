@@ -30,6 +30,7 @@ export default defineConfig({
         test: {
           ...enComun,
           name: 'navegador',
+          expect: { poll: { timeout: 30_000 } },
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/pantallas.ts',
         },
