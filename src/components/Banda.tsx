@@ -1,9 +1,9 @@
-import { CircleAlert, CircleCheck, TriangleAlert } from 'lucide-react';
+import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { clases } from '../utils/clases.ts';
 import estilos from './Banda.module.css';
 
-const ICONOS = { mal: CircleAlert, bien: CircleCheck, ojo: TriangleAlert };
+const ICONOS = { mal: CircleAlert, bien: CircleCheck, ojo: TriangleAlert, nota: Info };
 
 interface PropsDeBanda {
   tipo: keyof typeof ICONOS;
@@ -15,7 +15,7 @@ interface PropsDeBanda {
   children: ReactNode;
 }
 
-/** A message in its place: what was just done, or why it failed. */
+/** A message in its place: what was just done, why it failed, or (`nota`) what is going to happen. */
 export function Banda({ tipo, alCerrar, acciones, className, children }: PropsDeBanda) {
   const Icono = ICONOS[tipo];
   const contenido = (
@@ -29,7 +29,7 @@ export function Banda({ tipo, alCerrar, acciones, className, children }: PropsDe
     </>
   );
   const clase = clases(estilos.banda, estilos[tipo], className);
-  const rol = tipo === 'bien' ? 'status' : 'alert';
+  const rol = tipo === 'mal' || tipo === 'ojo' ? 'alert' : 'status';
   return alCerrar ? (
     <div role={rol} className={estilos.anuncio}>
       <button type="button" className={clase} onClick={alCerrar}>

@@ -67,6 +67,7 @@ export function Tabla<F>({ columnas, filas, alOrdenar, alTocarFila, ...props }: 
                   <button
                     type="button"
                     className={estilos.ordena}
+                    title={typeof titulo === 'string' ? `Ordenar por ${titulo.toLowerCase()}` : undefined}
                     onClick={() => (alOrdenar ?? ponerPropio)(alTocarColumna(orden, id, primero))}
                   >
                     {titulo}

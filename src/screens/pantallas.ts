@@ -21,5 +21,6 @@ export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsD
   analitica: lazy(() =>
     import('./Analitica/AnaliticaScreen.tsx').then((m) => ({ default: m.AnaliticaScreen })),
   ),
+  facturas: lazy(async () => ({ default: (await import('./Facturas/FacturasScreen.tsx')).FacturasScreen })),
   ajustes: lazy(() => import('./Configuracion/ConfigScreen.tsx').then((m) => ({ default: m.ConfigScreen }))),
 };

@@ -1,4 +1,4 @@
-import { ArrowLeft, Banknote, CircleCheck, CreditCard, X } from 'lucide-react';
+import { ArrowLeft, Banknote, CircleCheck, CreditCard, FileUser, X } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { centimosDeTexto } from '../../../comun/dinero.ts';
 import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
@@ -10,6 +10,7 @@ import { Banda } from '../Banda.tsx';
 import { Boton } from '../Boton.tsx';
 import { Campo, Entrada } from '../Campo.tsx';
 import { Cifra } from '../Cifra.tsx';
+import { ModalFacturaCompleta, usarImpedimentoDeFacturar } from '../facturas/ModalFacturaCompleta.tsx';
 import { alFinal, Modal } from '../Modal.tsx';
 import { ModalAbrirCajon } from './ModalAbrirCajon.tsx';
 import estilos from './ModalCobro.module.css';
@@ -24,10 +25,12 @@ export function ModalCobro({ cobroPendiente, onClose }: PropsDeCobro) {
   const [metodo, ponerMetodo] = useState<MetodoPago | null>(null);
   const [texto, ponerTexto] = useState('');
   const [abriendoCajon, ponerAbriendoCajon] = useState(false);
+  const [facturando, ponerFacturando] = useState(false);
   const entregado = centimosDeTexto(texto, { min: 0 });
   const { pedido, importe, pago, ocupado, error, cobrar } = usarCobro(cobroPendiente, { metodo, entregado });
   const cajaCerrada = usarCajaCerrada();
   const sinCajon = usarImpedimento('POST', '/api/caja/cajon/abrir');
+  const sinFacturar = usarImpedimentoDeFacturar();
   const cerrar = () => onClose(pago !== null);
 
   const atras = (
@@ -53,11 +56,22 @@ export function ModalCobro({ cobroPendiente, onClose }: PropsDeCobro) {
   let pie: ReactNode;
   if (pago) {
     vista = <Pagado {...pago} />;
-    pie = (
+    pie = [
+      pedido && (
+        <Boton
+          key="factura"
+          tecla
+          icono={FileUser}
+          impedido={sinFacturar}
+          onClick={() => ponerFacturando(true)}
+        >
+          Factura con datos
+        </Boton>
+      ),
       <Boton key="cerrar" tecla tono="lleno" className={clases(alFinal, estilos.adelante)} onClick={cerrar}>
         Cerrar
-      </Boton>
-    );
+      </Boton>,
+    ];
   } else if (metodo === 'efectivo') {
     vista = <Efectivo {...{ importe, entregado, texto }} alEscribir={ponerTexto} />;
     pie = [atras, botonCobrar('Cobrar', entregado === null || entregado < importe)];
@@ -108,6 +122,7 @@ export function ModalCobro({ cobroPendiente, onClose }: PropsDeCobro) {
       )}
       {vista}
       {abriendoCajon && <ModalAbrirCajon onCerrar={() => ponerAbriendoCajon(false)} />}
+      {facturando && <ModalFacturaCompleta pedidoId={pedido?.id} alCerrar={() => ponerFacturando(false)} />}
     </Modal>
   );
 }

@@ -52,6 +52,10 @@ export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   mensaje_de_prueba: seccion(async () => (await import('./telefono/MensajeDePrueba.tsx')).MensajeDePrueba),
 
   // Pagos y facturación
+  facturacion: seccion(async () => (await import('./facturacion/SeccionFacturacion.tsx')).SeccionFacturacion),
+  estado_verifactu: seccion(
+    async () => (await import('./facturacion/PanelEstadoVerifactu.tsx')).PanelEstadoVerifactu,
+  ),
 
   // Actualizaciones y copias
 };

@@ -12,8 +12,6 @@ const direccion = (ruta: string): string => conTokenUsuario(urlApi() + ruta);
 export const direcciones = {
   /** Of a stored picture, such as a product's `foto_path`. */
   urlImagen: (ruta: string) => urlApi() + ruta,
-  urlPdfFactura: (id: number, { descargar = false }: { descargar?: boolean } = {}) =>
-    direccion(`/api/facturas/${id}/pdf${siHay({ descargar: descargar && 1 })}`),
   urlExportarHistorial: ({ desde, hasta }: Rango = {}) =>
     direccion(`/api/historial/exportar.csv${siHay({ desde, hasta })}`),
   urlCierresCsv: (filtros: Filtros) => direccion(`/api/caja/cierres.csv${todos(filtros)}`),

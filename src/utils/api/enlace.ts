@@ -8,6 +8,7 @@ import type {
   ResumenTunel,
   VozRecibida,
 } from '../../../comun/tipos/tunel.ts';
+import type { ComprobacionDeCertificado } from '../../../comun/tipos/verifactu.ts';
 import type { Datos, Verbos } from './verbos.ts';
 
 /** The central server's link, cloud backup, office, management web and VeriFactu. */
@@ -37,7 +38,8 @@ export const apiEnlace = ({ get, post, put }: Verbos) => ({
   generarClaveGestion: () => post('/api/gestion-ajustes/generar'),
   verClaveGestion: () => get('/api/gestion-ajustes/clave'),
 
-  getVerifactuEstado: () => get('/api/verifactu/estado'),
-  comprobarCertificadoVerifactu: () => post('/api/verifactu/certificado/comprobar'),
+  getVerifactuEstado: () => get<{ activo: boolean }>('/api/verifactu/estado'),
+  comprobarCertificadoVerifactu: () =>
+    post<ComprobacionDeCertificado>('/api/verifactu/certificado/comprobar'),
   getHistorialVerifactu: () => get('/api/verifactu'),
 });

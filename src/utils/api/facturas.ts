@@ -39,6 +39,7 @@ export const apiFacturas = ({ get, post, put, borrar }: Verbos) => ({
   paqueteFacturas: (ids: number[], opciones: OpcionesDePaquete) =>
     post<PaqueteDeFacturas>('/api/facturas/paquete', { ids, ...opciones }),
   getFactura: (id: number) => get<FacturaCompleta>(`/api/facturas/${id}`),
+  getPdfFactura: (id: number) => get<Blob>(`/api/facturas/${id}/pdf`, { blob: true }),
   getFacturaHistorial: (id: number) => get<RegistroAuditoria[]>(`/api/facturas/${id}/historial`),
   getFacturasDePedido: (pedido: number) => get<FacturasDeUnPedido>(`/api/facturas/pedido/${pedido}`),
   editarFactura: (id: number, cambios: CambiosDeFactura) =>

@@ -23,6 +23,7 @@ import { ModalDividirCuenta } from '../cuenta/ModalDividirCuenta.tsx';
 import { numeroDe } from '../textosPedido.ts';
 import { CamposDePedido, type PropsDeReparto } from './CamposDePedido.tsx';
 import { DatosDePedido, SenasDeCabeza } from './DatosDePedido.tsx';
+import { FacturaDelPedido } from './FacturaDelPedido.tsx';
 import { FilaDeAnadir } from './FilaDeAnadir.tsx';
 import { LineasDePedido } from './LineasDePedido.tsx';
 import { ModalMoverADelivery } from './ModalMoverADelivery.tsx';
@@ -158,6 +159,9 @@ export function ModalPedido({
         />
       )}
       {subdialogo === 'dividir' && <ModalDividirCuenta {...deSubdialogo} />}
+      {(subdialogo === 'factura' || subdialogo === 'facturaCompleta') && (
+        <FacturaDelPedido {...deSubdialogo} conDatos={subdialogo === 'facturaCompleta'} />
+      )}
       {subdialogo === 'delivery' && <ModalMoverADelivery {...deSubdialogo} />}
     </Modal>
   );

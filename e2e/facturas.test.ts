@@ -1,0 +1,111 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { amueblarCarta, type Carta } from '../test/carta.ts';
+import { EMPRESA, numero } from '../test/facturacion.ts';
+import { paginasDe } from '../test/pdf.ts';
+import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
+import { abrirLocal, type Local } from './navegador.ts';
+
+let local: Local;
+let carta: Carta;
+let pagina: Page;
+
+beforeEach(async () => {
+  local = await abrirLocal();
+  carta = amueblarCarta(local.db);
+});
+afterEach(() => local.cerrar());
+
+const boton = (name: string | RegExp) => pagina.getByRole('button', { name, exact: true });
+const ver = (texto: string | RegExp) => pagina.getByText(texto).first().waitFor();
+const abrir = async () => {
+  pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 } });
+};
+
+/** A control that has just come under the pointer is deaf for a moment: it is pressed with the keyboard. */
+const pulsar = (name: string | RegExp) =>
+  boton(name).and(pagina.locator(':not(:disabled)')).last().press('Enter');
+
+async function vender(cuantas: number): Promise<void> {
+  const ana = local.persona('Ana');
+  for (let i = 0; i < cuantas; i++) {
+    await ana.cobrar((await ana.crearPedido({ items: [{ producto_id: carta.hamburguesa.id }] })).id);
+  }
+}
+
+test('a customer gets a full invoice at payment; later it is corrected, cancelled and issued again', async () => {
+  await abrir();
+  await pulsar('Familia Bebidas');
+  await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).press('Enter');
+  for (const paso of ['Abrir caja / Cobrar', 'Tarjeta', 'Confirmar cobro con tarjeta', 'Factura con datos'])
+    await pulsar(paso);
+  await ver(`ya tiene la factura simplificada ${numero(1)}`);
+  await pagina.getByLabel('NIF o CIF').fill(EMPRESA.nif);
+  await ver('CIF correcto');
+  await pagina.getByLabel('Razón social o nombre').fill(EMPRESA.razon_social);
+  expect(await boton('Emitir factura completa').isEnabled()).toBe(false);
+  await pagina.getByLabel('Dirección').fill(EMPRESA.direccion);
+  await pulsar('Emitir factura completa');
+  await ver(numero(1, 'F'));
+  for (const paso of ['Listo', 'Cerrar']) await pulsar(paso);
+
+  await local.persona('Ana').cerrarCaja();
+  for (const paso of ['Facturas', numero(1, 'F'), 'Editar']) await pulsar(paso);
+  await pagina.getByLabel('Precio con IVA').fill('2');
+  await ver('Escribe el motivo del cambio');
+  await pagina.getByLabel('Motivo del cambio').fill('Precio de barra');
+  await pulsar('Revisar y guardar');
+  await ver('Total: 2,50 € → 2,00 € (-0,50 €)');
+  await pulsar('Confirmar y guardar');
+  await ver(`Se ha emitido la factura ${numero(1, 'R')}, que corrige a la ${numero(1, 'F')}`);
+  await pagina.getByTitle(`Factura ${numero(1, 'R')}`).waitFor();
+
+  await pulsar('Anular');
+  await pagina.getByLabel('Motivo de la anulación').fill('Otra empresa');
+  for (const paso of [
+    'Revisar y anular',
+    'Sí, anular',
+    'Volver a emitir',
+    'Revisar y guardar',
+    'Emitir factura',
+  ])
+    await pulsar(paso);
+  await ver(`Se ha emitido la factura ${numero(2, 'F')}.`);
+  await pulsar('Cerrar');
+  await ver('4 de 4 facturas');
+  expect(await pagina.getByRole('row', { name: /Anulada|Modificada/ }).count()).toBe(3);
+});
+
+test('all invoices are marked, loaded or not, and go into one PDF; a change of the query drops the marks', async () => {
+  await vender(103);
+  await abrir();
+  await pulsar('Facturas');
+  await ver('100 de 103 facturas');
+  await pulsar('Seleccionar todas (103)');
+  await ver('103 marcadas · 875,50 €');
+  await pulsar('Cargar más');
+  await pagina.getByLabel(`Marcar la factura ${numero(2)}`).press('Space');
+  await pulsar('Agrupar');
+  const [descarga] = await Promise.all([pagina.waitForEvent('download'), pulsar('Solo el PDF')]);
+  const pdf = Buffer.concat(await (await descarga.createReadStream()).toArray());
+  expect(paginasDe(pdf)[0]).toContain(`Numeración incluida: ${numero(1)}, 00003 a 00103`);
+  await ver('Guarda «Resumen_facturas_');
+  await pulsar('Cerrar');
+
+  await pagina.getByLabel('Buscar (número').fill(numero(7));
+  await ver('Marca facturas para agruparlas');
+  await ver('1 de 1 factura');
+});
+
+test('a cashier reads the invoice of an order, and is told why the rest is not hers', async () => {
+  await vender(1);
+  await contratar(local, await activarUsuarios(local), 'Carla', 'caja');
+  await abrir();
+  await pulsar(/Carla/);
+  for (const cifra of PIN) await pulsar(cifra);
+  for (const paso of ['Pedidos', 'Pedido 1', 'Ver factura']) await pulsar(paso);
+  await pagina.getByTitle(`Factura ${numero(1)}`).waitFor();
+  expect(await boton('Anular Solo encargado o dueño').isEnabled()).toBe(false);
+  await pulsar('Ver historial');
+  await ver('Factura emitida');
+});

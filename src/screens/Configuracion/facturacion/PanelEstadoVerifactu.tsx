@@ -1,0 +1,51 @@
+import { ShieldCheck } from 'lucide-react';
+import { useState } from 'react';
+import type { ComprobacionDeCertificado } from '../../../../comun/tipos/verifactu.ts';
+import { Banda } from '../../../components/Banda.tsx';
+import { Boton } from '../../../components/Boton.tsx';
+import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
+import { usarAccion } from '../../../utils/usarAccion.ts';
+import { Linea } from '../piezas/Bloque.tsx';
+
+const fechaDeCertificado = (fecha: string): string =>
+  fecha ? new Date(fecha).toLocaleDateString('es-ES') : '—';
+
+/** Whether records go to the tax agency, and whether the stored certificate can be read. */
+export function PanelEstadoVerifactu() {
+  const estado = usarDatos((api) => api.getVerifactuEstado()).datos;
+  const [leido, ponerLeido] = useState<ComprobacionDeCertificado>();
+  const { error, ejecutar } = usarAccion();
+
+  async function comprobar() {
+    ponerLeido(undefined);
+    ponerLeido(await ejecutar(clienteApi.comprobarCertificadoVerifactu));
+  }
+
+  return (
+    <>
+      {estado && (
+        <Banda tipo={estado.activo ? 'bien' : 'mal'}>
+          <b>
+            {estado.activo
+              ? 'Veri*Factu ACTIVADO: las facturas se envían a la AEAT.'
+              : 'Veri*Factu DESACTIVADO: no se envía nada a la AEAT ni se enseña su QR. Cámbialo arriba (campo «Veri*Factu») cuando toque.'}
+          </b>
+        </Banda>
+      )}
+      <Linea>
+        <Boton icono={ShieldCheck} ocupado="Comprobando…" onClick={comprobar}>
+          Comprobar certificado
+        </Boton>
+      </Linea>
+      {error && <Banda tipo="mal">{error}</Banda>}
+      {leido && (
+        <Banda tipo={leido.caducado ? 'mal' : 'bien'}>
+          Certificado leído correctamente — titular: <b>{leido.titular}</b>. Válido del{' '}
+          {fechaDeCertificado(leido.validoDesde)} al {fechaDeCertificado(leido.validoHasta)}
+          {leido.caducado && ' (CADUCADO)'}.
+        </Banda>
+      )}
+    </>
+  );
+}

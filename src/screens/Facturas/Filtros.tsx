@@ -1,0 +1,86 @@
+import type { FiltrosDeFacturas } from '../../../comun/tipos/listasFacturas.ts';
+import { Buscador } from '../../components/Buscador.tsx';
+import { Campo, Entrada } from '../../components/Campo.tsx';
+import { SelectorTactil } from '../../components/SelectorTactil.tsx';
+import { FORMAS_PAGO } from '../../utils/facturas/textos.ts';
+import estilos from './FacturasScreen.module.css';
+
+const TIPOS_FILTRO_FACTURA = [
+  { value: '', label: 'Todos' },
+  { value: 'simplificada', label: 'Simplificadas (tickets)' },
+  { value: 'completa', label: 'Completas (con datos del cliente)' },
+  { value: 'rectificativa', label: 'Correcciones (rectificativas)' },
+  { value: 'anulada', label: 'Anuladas' },
+  { value: 'modificada', label: 'Modificadas (sustituidas por otra)' },
+];
+
+interface PropsDeFiltros {
+  filtros: FiltrosDeFacturas;
+  alCambiar(cambio: Partial<FiltrosDeFacturas>): void;
+}
+
+/** Either day may stand alone: from one day on, or up to one. */
+export const DiasDeFacturas = ({ filtros: { desde, hasta }, alCambiar }: PropsDeFiltros) => (
+  <>
+    <Campo rotulo="Desde" className={estilos.dia}>
+      <Entrada
+        type="date"
+        max={hasta || undefined}
+        value={desde}
+        onChange={({ target }) => alCambiar({ desde: target.value })}
+      />
+    </Campo>
+    <Campo rotulo="Hasta" className={estilos.dia}>
+      <Entrada
+        type="date"
+        min={desde || undefined}
+        value={hasta}
+        onChange={({ target }) => alCambiar({ hasta: target.value })}
+      />
+    </Campo>
+  </>
+);
+
+export const OtrosFiltros = ({ filtros, alCambiar }: PropsDeFiltros) => (
+  <div className={estilos.filtros}>
+    <Campo rotulo="Tipo">
+      <SelectorTactil
+        ariaLabel="Tipo"
+        opciones={TIPOS_FILTRO_FACTURA}
+        value={filtros.tipo}
+        onChange={(tipo) => alCambiar({ tipo })}
+      />
+    </Campo>
+    <Campo rotulo="Forma de pago">
+      <SelectorTactil
+        ariaLabel="Forma de pago"
+        opciones={[{ value: '', label: 'Todas' }, ...FORMAS_PAGO]}
+        value={filtros.forma_pago}
+        onChange={(forma_pago) => alCambiar({ forma_pago })}
+      />
+    </Campo>
+    <Campo rotulo="Serie">
+      <Entrada
+        placeholder="Todas"
+        maxLength={3}
+        value={filtros.serie}
+        onChange={({ target }) => alCambiar({ serie: target.value.toUpperCase() })}
+      />
+    </Campo>
+    <Campo rotulo="Cliente">
+      <Entrada
+        placeholder="Nombre o NIF"
+        value={filtros.cliente}
+        onChange={({ target }) => alCambiar({ cliente: target.value })}
+      />
+    </Campo>
+    <Campo rotulo="Buscar (número, NIF, nombre o pedido)">
+      <Buscador
+        aria-label="Buscar (número, NIF, nombre o pedido)"
+        placeholder="A-2026-00012, R12345674, Ana, 42…"
+        value={filtros.q}
+        alCambiar={(q) => alCambiar({ q })}
+      />
+    </Campo>
+  </div>
+);
