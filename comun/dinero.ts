@@ -1,4 +1,5 @@
 // Amounts are whole cents; euros exist only as text.
+import { numeroDeTexto } from './numeros.ts';
 
 /** The most that one price may be, a million euros: sums of sales stay exact whatever is typed. */
 export const MAX_PRECIO = 100_000_000;
@@ -47,9 +48,8 @@ export function centimosDeTexto(
   texto: string | null | undefined,
   { principio = false, min = -Infinity, max = Infinity }: LecturaDeEuros = {},
 ): number | null {
-  const limpio = (texto ?? '').trim().replace('−', '-').replace(',', '.');
-  const numero = /^[+-]?(\d+\.?\d*|\.\d+)/.exec(limpio)?.[0];
-  if (numero === undefined || (!principio && numero !== limpio)) return null;
-  const centimos = Math.round(Number(numero) * 100);
+  const euros = numeroDeTexto(texto, { principio });
+  if (euros === null) return null;
+  const centimos = Math.round(euros * 100);
   return Number.isFinite(centimos) && centimos >= min && centimos <= max ? centimos || 0 : null;
 }

@@ -22,6 +22,14 @@ const PARTE_EXTRA_CON_IMPORTE = new RegExp(
 export const claveBase = (texto: unknown): string =>
   clave(texto).replace(/^(?:(?:doble|triple|\d+x) )?extra (?:del? )?/, '');
 
+/** «+ queso», «Doble queso» and «Extra de queso» all consume cheese. */
+export const claveDeOpcion = (texto: unknown): string =>
+  claveBase(
+    clave(texto)
+      .replace(/^\+ ?/, '')
+      .replace(/^(?:doble|triple) /, ''),
+  );
+
 /** True for a step of any product that holds extras: «¿Quieres añadir algún extra?». */
 export const esPasoDeExtras = (nombre: unknown): boolean => /\bextras?\b/.test(clave(nombre));
 

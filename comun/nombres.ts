@@ -30,3 +30,14 @@ export const claveOpcion = (valor: unknown): string =>
 /** An ingredient or extra never holds a comma: the note of a line separates its parts with commas. */
 export const limpiarIngrediente = (valor: unknown): string =>
   colapsar(texto(valor).replace(/[,;\n\r]+/g, ' ')).slice(0, MAX_TEXTO_INGREDIENTE);
+
+/** «Flan (copia 2)» is again a copy of «Flan». */
+export const sinMarcaDeCopia = (nombre: string): string => nombre.replace(/\s*\(copia(?: \d+)?\)\s*$/i, '');
+
+/** The first of «Flan (copia)», «Flan (copia 2)»… that is free. */
+export function nombreDeCopia(base: string, ocupado: (nombre: string) => boolean): string {
+  for (let copia = 1; ; copia++) {
+    const nombre = copia === 1 ? `${base} (copia)` : `${base} (copia ${copia})`;
+    if (!ocupado(nombre)) return nombre;
+  }
+}

@@ -1,4 +1,5 @@
 // A family of the menu as it travels between server and screens. Money is whole cents; flags are 0 or 1.
+import type { Canal } from './canales.ts';
 import type { ExtraDeFamilia, TablaExtras } from './extras.ts';
 
 /** The family's own row. */
@@ -37,3 +38,8 @@ export interface FamiliaEliminada {
   categoria: 'borrada' | 'marcada' | null;
   copia: string | null;
 }
+
+/** What a save of a family may carry; a new one takes no channel flags. */
+export type CuerpoDeFamilia = Partial<
+  Pick<FamiliaCompleta, 'nombre' | 'extras' | 'extras_ingredientes' | `canal_${Canal}`>
+>;

@@ -91,3 +91,43 @@ export interface ProductoCompleto extends Omit<Producto, 'titulos_pasos'> {
   extras_disponibles: ExtraOfrecido[];
   titulos_pasos: TitulosPasos;
 }
+
+export interface ProductoCopiado {
+  id: number;
+  nombre: string;
+  producto: ProductoCompleto;
+}
+
+export interface ResultadoDeBorradores {
+  revisados_ignorados: number;
+  con_alergenos_ignorados: number;
+  rellenados: { id: number; nombre: string; alergenos: string[] }[];
+  sin_sospechas: number;
+}
+
+/** A step as it is saved; one that comes with its `uid` keeps it. */
+export interface GrupoAGuardar extends Pick<GrupoDeProducto, 'nombre' | 'obligatorio' | 'max_selecciones'> {
+  uid?: number;
+  solo_si?: GrupoDeProducto['solo_si'];
+  opciones: (Pick<OpcionDeGrupo, 'texto' | 'suplemento' | 'producto_id' | 'articulo'> & { uid?: number })[];
+}
+
+type Interruptores =
+  | 'disponible'
+  | 'precio_libre'
+  | 'stock_gestionado'
+  | 'visible_web'
+  | `canal_${'barra' | 'kiosco' | 'telefono' | 'domicilio'}`;
+
+type Propios =
+  'categoria_id' | 'nombre' | 'precio' | 'coste' | 'iva_porcentaje' | 'foto_path' | 'grupo_barra';
+type Listas = 'opciones' | 'ingredientes' | 'alergenos' | 'titulos_pasos';
+
+/** What a save of the sheet may carry; a field left out keeps its stored value. */
+export interface CuerpoDeProducto
+  extends Partial<Pick<ProductoCompleto, Propios | Listas | 'stock_actual'>>,
+    Partial<Record<Interruptores, boolean | number>> {
+  /** Null: its family's. */
+  cocina?: number | 'ninguna' | null;
+  grupos?: GrupoAGuardar[];
+}

@@ -1,5 +1,8 @@
 // What the restaurant counts and what it has sold out.
 
+/** Link of an option that consumes nothing: a size, how the meat is done. */
+export const NINGUNO = 'ninguno';
+
 /** What the inventory shows and changes: an ingredient, a supply, or a product sold as it comes. */
 export interface ArticuloStock {
   /** `i<id>` ingredient, `s<id>` supply, `p<id>` product. */
@@ -56,4 +59,18 @@ export interface OpcionSinArticulo {
   productos: string[];
   grupos: string[];
   sugerencia: 'consumible' | 'modificador';
+}
+
+export type CuerpoDeInsumo = Pick<Insumo, 'nombre' | 'unidad' | 'stock_actual'>;
+
+export interface CambioDeArticulo {
+  agotado?: boolean;
+  gestionar_stock?: boolean;
+  categoria?: 'ingrediente' | 'producto';
+  unidad?: string;
+  /** A count. */
+  stock?: number;
+  /** An amount to add, and why. */
+  ajuste?: number;
+  tipo?: 'entrada' | 'ajuste';
 }

@@ -7,11 +7,18 @@ interface PropsDeNumero extends Omit<ComponentProps<typeof Entrada>, 'value' | '
   onChange(texto: string): void;
 }
 
+interface PropsDeCantidad extends PropsDeNumero {
+  entero?: boolean;
+  /** It may be negative: the on-screen keyboard offers a minus. */
+  conSigno?: boolean;
+}
+
 /** An amount or quantity, with the numeric keyboard. A browser's number field would swallow the comma. */
-export function EntradaNumero({ onChange, entero, ...resto }: PropsDeNumero & { entero?: boolean }) {
+export function EntradaNumero({ onChange, entero, conSigno, ...resto }: PropsDeCantidad) {
   return (
     <Entrada
       inputMode={entero ? 'numeric' : 'decimal'}
+      data-con-signo={conSigno || undefined}
       {...resto}
       onChange={(evento) => onChange(evento.target.value)}
     />

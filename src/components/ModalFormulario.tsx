@@ -11,6 +11,7 @@ interface PropsDeFormulario {
   /** What is typed can be sent. */
   listo: boolean;
   ocupado?: boolean;
+  ancho?: 'mayor';
   alEnviar(): unknown;
   alCerrar(): void;
   className?: string;
@@ -24,6 +25,7 @@ export function ModalFormulario({ titulo, enviar, listo, ocupado = false, ...pro
   return (
     <Modal
       titulo={titulo}
+      ancho={props.ancho}
       arriba
       conCancelar
       ocupado={ocupado}

@@ -4,8 +4,14 @@ import estilos from './Pestanas.module.css';
 
 interface PropsDePestanas<V> {
   etiqueta: string;
-  /** `cuenta`: shown in a round mark unless it is 0 or absent. */
-  opciones: readonly { value: V; label: string; cuenta?: number; icono?: LucideIcon }[];
+  /** `cuenta`: shown in a round mark unless it is the number 0 or absent. */
+  opciones: readonly {
+    value: V;
+    label: string;
+    cuenta?: number | string;
+    title?: string;
+    icono?: LucideIcon;
+  }[];
   /** What the round marks count. */
   deQue?: string;
   value: V;
@@ -16,11 +22,12 @@ interface PropsDePestanas<V> {
 export function Pestanas<V extends string | number>(props: PropsDePestanas<V>) {
   return (
     <div className={clases(estilos.pestanas, props.className)} role="tablist" aria-label={props.etiqueta}>
-      {props.opciones.map(({ value, label, cuenta, icono: Icono }) => (
+      {props.opciones.map(({ value, label, cuenta, title, icono: Icono }) => (
         <button
           key={value}
           type="button"
           role="tab"
+          title={title}
           className={estilos.pestana}
           aria-selected={value === props.value}
           onClick={() => props.onChange(value)}

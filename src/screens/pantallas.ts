@@ -22,5 +22,6 @@ export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsD
     import('./Analitica/AnaliticaScreen.tsx').then((m) => ({ default: m.AnaliticaScreen })),
   ),
   facturas: lazy(async () => ({ default: (await import('./Facturas/FacturasScreen.tsx')).FacturasScreen })),
+  productos: lazy(() => import('./Carta/CartaScreen.tsx').then((m) => ({ default: m.CartaScreen }))),
   ajustes: lazy(() => import('./Configuracion/ConfigScreen.tsx').then((m) => ({ default: m.ConfigScreen }))),
 };

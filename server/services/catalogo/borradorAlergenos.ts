@@ -3,6 +3,7 @@
 import { type ClaveAlergeno, ordenarAlergenos } from '../../../comun/alergenos.ts';
 import { esCategoriaDeSistema } from '../../../comun/filasDeSistema.ts';
 import { clave } from '../../../comun/nombres.ts';
+import type { ResultadoDeBorradores } from '../../../comun/tipos/producto.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { guardarAlergenos } from './alergenosService.ts';
 import { ingredientesDeProductos } from './ingredientesService.ts';
@@ -53,13 +54,6 @@ export interface TextosDeProducto {
 export function proponerAlergenos({ nombre, descripcion, ingredientes }: TextosDeProducto): ClaveAlergeno[] {
   const texto = clave([nombre ?? '', descripcion ?? '', ...(ingredientes ?? [])].join(' | '));
   return ordenarAlergenos(reglas.filter(({ regla }) => regla.test(texto)).map(({ alergeno }) => alergeno));
-}
-
-export interface ResultadoDeBorradores {
-  revisados_ignorados: number;
-  con_alergenos_ignorados: number;
-  rellenados: { id: number; nombre: string; alergenos: string[] }[];
-  sin_sospechas: number;
 }
 
 /** Fills only products without allergens that nobody has reviewed, and marks none as reviewed. */

@@ -2,7 +2,8 @@
 
 import { type CartaDeCanal, COLUMNAS_CARTA, esCarta, flagsNuevosDeCarta } from '../../../comun/cartas.ts';
 import { esCategoriaDeSistema, esProductoDeSistema } from '../../../comun/filasDeSistema.ts';
-import type { Producto, ProductoCompleto } from '../../../comun/tipos/producto.ts';
+import { nombreDeCopia, sinMarcaDeCopia } from '../../../comun/nombres.ts';
+import type { Producto, ProductoCompleto, ProductoCopiado } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerProducto, productoCompleto } from './productoCompleto.ts';
@@ -16,7 +17,7 @@ type Canales = Pick<
 export function clonarProducto(db: Base, productoId: number): ProductoCompleto {
   const origen = productoClonable(db, productoId);
   return transaccion(db, () => {
-    const nombre = nombreLibre(db, origen.categoria_id, nombreBase(origen.nombre));
+    const nombre = nombreLibre(db, origen.categoria_id, sinMarcaDeCopia(origen.nombre));
     const id = duplicar(db, origen, { categoriaId: origen.categoria_id, nombre });
     const familia = db.sql.all<{
       id: number;
@@ -27,12 +28,6 @@ export function clonarProducto(db: Base, productoId: number): ProductoCompleto {
       FROM json_each(${lista(familia)}) WHERE productos.id = value`;
     return productoCompleto(db, id) as ProductoCompleto;
   });
-}
-
-export interface ProductoCopiado {
-  id: number;
-  nombre: string;
-  producto: ProductoCompleto;
 }
 
 /** A separate product, at the end of the chosen family and offered only in the chosen menu. */
@@ -53,7 +48,7 @@ export function copiarProductoACarta(
 
   return transaccion(db, () => {
     const ocupado = nombresEnUso(db, familia.id).has(comparable(origen.nombre));
-    const nombre = ocupado ? nombreLibre(db, familia.id, nombreBase(origen.nombre)) : origen.nombre;
+    const nombre = ocupado ? nombreLibre(db, familia.id, sinMarcaDeCopia(origen.nombre)) : origen.nombre;
     const ultimo = db.sql.get<{ orden: number }>`SELECT COALESCE(MAX(orden) + 1, 0) AS orden FROM productos
       WHERE categoria_id = ${familia.id}`;
     const id = duplicar(db, origen, {
@@ -88,9 +83,6 @@ export function productoClonable(db: Base, productoId: number): Producto {
 
 const comparable = (nombre: string): string => nombre.trim().toLowerCase();
 
-/** «Flan (copia 2)» is again a copy of «Flan». */
-const nombreBase = (nombre: string): string => nombre.replace(/\s*\(copia(?: \d+)?\)\s*$/i, '');
-
 const nombresEnUso = (db: Base, categoriaId: number): Set<string> =>
   new Set(
     db.sql.all<{ nombre: string }>`SELECT nombre FROM productos
@@ -99,10 +91,7 @@ const nombresEnUso = (db: Base, categoriaId: number): Set<string> =>
 
 export function nombreLibre(db: Base, categoriaId: number, base: string): string {
   const usados = nombresEnUso(db, categoriaId);
-  for (let copia = 1; ; copia++) {
-    const nombre = copia === 1 ? `${base} (copia)` : `${base} (copia ${copia})`;
-    if (!usados.has(comparable(nombre))) return nombre;
-  }
+  return nombreDeCopia(base, (nombre) => usados.has(comparable(nombre)));
 }
 
 /** Copies the row and what hangs on it, but neither its stock nor its link to another product's stock. */

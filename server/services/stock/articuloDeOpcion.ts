@@ -1,11 +1,8 @@
 // Which stock article a step option consumes: the one chosen by hand, else the one that its name gives.
-import { claveBase } from '../../../comun/extras.ts';
-import { clave } from '../../../comun/nombres.ts';
+import { claveDeOpcion } from '../../../comun/extras.ts';
+import { NINGUNO } from '../../../comun/tipos/stock.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { type LetraDeArticulo, partirRef } from './articulos.ts';
-
-/** Link of an option that consumes nothing: a size, how the meat is done. */
-export const NINGUNO = 'ninguno';
 
 export interface OpcionConEnlace {
   texto: string;
@@ -23,14 +20,6 @@ export interface ArticuloDeOpcion {
   /** Whether what it consumes is sold out. */
   agotado: boolean;
 }
-
-/** «+ queso», «Doble queso» and «Extra de queso» all consume cheese. */
-export const claveDeOpcion = (texto: unknown): string =>
-  claveBase(
-    clave(texto)
-      .replace(/^\+ ?/, '')
-      .replace(/^(?:doble|triple) /, ''),
-  );
 
 /** One answer per option, in their order, with the same three queries whatever their number. */
 export function articulosDeOpciones(db: Base, opciones: readonly OpcionConEnlace[]): ArticuloDeOpcion[] {

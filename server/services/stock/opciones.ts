@@ -1,12 +1,17 @@
 // Step options that take stock off an article: what a sold line consumes, and bringing options under control.
 import { clave, colapsar } from '../../../comun/nombres.ts';
 import { compararNombres } from '../../../comun/orden.ts';
-import type { ArticuloDeInventario, ArticuloStock, OpcionSinArticulo } from '../../../comun/tipos/stock.ts';
+import {
+  type ArticuloDeInventario,
+  type ArticuloStock,
+  NINGUNO,
+  type OpcionSinArticulo,
+} from '../../../comun/tipos/stock.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerDetalleGuardado } from '../catalogo/detalleGuardado.ts';
 import { ingredienteId, numeroDe } from '../catalogo/idsEstables.ts';
-import { articulosDeOpciones, NINGUNO, type OpcionConEnlace } from './articuloDeOpcion.ts';
+import { articulosDeOpciones, type OpcionConEnlace } from './articuloDeOpcion.ts';
 import { guardarStock, leerArticulo, leerUnidad, normalizarUnidad, redondear } from './articulos.ts';
 import { categoriaSugerida, clasificarOpcion } from './clasificacion.ts';
 import { registrarVenta } from './movimientos.ts';

@@ -100,7 +100,7 @@ function Panel({ campo, soltar }: { campo: CampoDeTexto; soltar(): void }) {
       {numerico ? (
         <Cifras
           extra={{ telefono: '+', entero: '', decimal: tipo === 'number' ? '.' : ',' }[clase]}
-          conGuion={clase === 'telefono'}
+          conGuion={clase === 'telefono' || 'conSigno' in campo.dataset}
           {...{ escribir, borrar, ultimas }}
         />
       ) : (

@@ -23,7 +23,7 @@ import type {
   PendientesDeFactura,
   ResumenDeFacturas,
 } from '../../../comun/tipos/listasFacturas.ts';
-import { type Datos, type Filtros, noVacios, type Verbos } from './verbos.ts';
+import { type Filtros, noVacios, type Verbos } from './verbos.ts';
 
 type Consulta = Partial<FiltrosDeFacturas>;
 
@@ -70,6 +70,4 @@ export const apiFacturas = ({ get, post, put, borrar }: Verbos) => ({
   getAjustesFacturacion: () => get<RespuestaAjustesFactura>('/api/facturacion/ajustes'),
   guardarAjustesFacturacion: (valores: Record<string, string>) =>
     put<RespuestaAjustesFactura>('/api/facturacion/ajustes', valores),
-  getIvaProductos: () => get('/api/facturacion/iva-productos'),
-  guardarIvaProductos: (cambios: Datos) => put('/api/facturacion/iva-productos', { cambios }),
 });

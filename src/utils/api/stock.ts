@@ -1,22 +1,27 @@
-import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
+import type { Producto } from '../../../comun/tipos/producto.ts';
 import type { FichaProveedor, Proveedor } from '../../../comun/tipos/proveedor.ts';
-import type { ArticuloDeInventario, OpcionSinArticulo } from '../../../comun/tipos/stock.ts';
+import type {
+  ArticuloDeInventario,
+  ArticuloStock,
+  CambioDeArticulo,
+  OpcionSinArticulo,
+} from '../../../comun/tipos/stock.ts';
 import { type Datos, enRuta, siHay, type Verbos } from './verbos.ts';
 
 export const apiStock = ({ get, post, put, patch, borrar }: Verbos) => ({
   ajustarStockProducto: (id: number, ajuste: number) =>
-    patch<ProductoCompleto>(`/api/productos/${id}/stock`, { ajuste }),
+    patch<Producto>(`/api/productos/${id}/stock`, { ajuste }),
   getArticulos: (todos = false) =>
     get<ArticuloDeInventario[]>(`/api/inventario/articulos${todos ? '?productos=todos' : ''}`),
-  actualizarArticulo: (nombre: string, datos: Datos) =>
-    patch(`/api/inventario/articulos/${enRuta(nombre)}`, datos),
+  actualizarArticulo: (ref: string, cambio: CambioDeArticulo) =>
+    patch<ArticuloStock>(`/api/inventario/articulos/${enRuta(ref)}`, cambio),
   crearArticulos: (nombres: string[], unidad = 'ud') =>
-    post('/api/inventario/articulos', { nombres, unidad }),
+    post<{ articulos: ArticuloDeInventario[] }>('/api/inventario/articulos', { nombres, unidad }),
   vincularOpciones: (nombres: string[], articulo: string) =>
-    post('/api/inventario/opciones-articulo', { nombres, articulo }),
+    post<{ opciones: number }>('/api/inventario/opciones-articulo', { nombres, articulo }),
   getOpcionesSinArticulo: () => get<OpcionSinArticulo[]>('/api/inventario/opciones-sin-articulo'),
   getSinGestion: () => get<{ activo: boolean }>('/api/inventario/sin-gestion'),
-  ponerSinGestion: (activo: boolean) => put('/api/inventario/sin-gestion', { activo }),
+  ponerSinGestion: (activo: boolean) => put<{ activo: boolean }>('/api/inventario/sin-gestion', { activo }),
   getProveedores: ({ todos, desde, hasta }: { todos?: boolean; desde?: string; hasta?: string } = {}) =>
     get<{ proveedores: Proveedor[] }>(
       `/api/proveedores${siHay({ todos: todos && 1, desde, hasta: desde && (hasta || desde) })}`,

@@ -16,6 +16,8 @@ export interface OpcionEnEditor {
   suplemento: string;
   producto_id: number | null;
   articulo: string | null;
+  /** The article that the server found for the text as it was saved. */
+  sugerido?: { texto: string; ref: string | null };
 }
 
 export interface GrupoEnEditor {
@@ -50,7 +52,7 @@ export const grupoVacio = (nombre = '', obligatorio = true, max_selecciones = '1
   soloSi: null,
 });
 
-const conContenido = ({ texto, producto_id }: OpcionEnEditor): boolean =>
+export const conContenido = ({ texto, producto_id }: OpcionEnEditor): boolean =>
   Boolean(texto.trim() || producto_id);
 
 /** Groups without it are not saved. */
@@ -99,7 +101,7 @@ export const idsDePasos = (grupos: readonly GrupoEnEditor[]): string[] => [
 export const pasosPlegados = (esNuevo: boolean, grupos: readonly GrupoEnEditor[]): string[] =>
   esNuevo ? [] : idsDePasos(grupos);
 
-type Titulos = Record<PasoFijo, string>;
+export type Titulos = Record<PasoFijo, string>;
 
 export const titulosPasos = (titulos: TitulosPasos | null | undefined): Titulos => ({
   ingredientes: titulos?.ingredientes ?? '',

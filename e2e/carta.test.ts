@@ -1,0 +1,182 @@
+// The owner makes the menu from an empty base. Each journey goes on from the one before.
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
+import { abrirLocal, type Local } from './navegador.ts';
+
+let local: Local;
+let editor: Page;
+
+beforeAll(async () => {
+  local = await abrirLocal();
+  editor = await local.abrirVentana();
+  await editor.getByRole('navigation').getByText('Productos').click();
+});
+afterAll(() => local.cerrar());
+
+const tocar = (donde: Page | Locator, name: string | RegExp) =>
+  donde.getByRole('button', { name, exact: typeof name === 'string' }).click();
+const escribir = (donde: Page | Locator, etiqueta: string, texto: string) =>
+  donde.getByLabel(etiqueta, { exact: true }).last().fill(texto);
+const dialogo = () => editor.getByRole('dialog');
+const leer = (ruta: string) => local.persona('Ana').lograr('GET', ruta);
+
+async function elegir(donde: Locator, selector: string, opcion: string) {
+  await donde.getByRole('button', { name: selector, exact: true }).last().click();
+  await editor.getByRole('option', { name: opcion, exact: true }).click();
+}
+
+async function guardar() {
+  await tocar(dialogo(), 'Guardar');
+  await dialogo().waitFor({ state: 'detached' });
+}
+
+async function nuevoProducto(nombre: string, precio: string) {
+  await tocar(editor, '+ Nuevo producto');
+  await escribir(dialogo(), 'Nombre', nombre);
+  await escribir(dialogo(), 'Precio (€)', precio);
+}
+
+test('a set menu with a conditional step is made, and sold at once on another screen', async () => {
+  await tocar(editor, 'Nueva categoría');
+  await escribir(dialogo(), 'Nombre', 'Cocina');
+  await guardar();
+  for (const nombre of ['Filete', 'Sopa']) {
+    await nuevoProducto(nombre, '9');
+    await guardar();
+  }
+  const caja = await local.abrirVentana();
+  await tocar(caja, 'Familia Cocina');
+
+  await nuevoProducto('Menú', '12,5');
+  const [plato, punto] = [1, 2].map((n) => dialogo().getByRole('region', { name: `Opción ${n}` })) as [
+    Locator,
+    Locator,
+  ];
+  await tocar(dialogo(), 'Añadir opción (grupo de opciones)');
+  await escribir(plato, 'Nombre del paso', 'Plato');
+  await escribir(plato, 'Opción', 'Ensalada');
+  await tocar(plato, 'Añadir opción');
+  // Enter in the search picks its first result, and does not save the product.
+  await escribir(plato, 'Buscar artículo o producto', 'file');
+  await editor.getByRole('option', { name: /Filete/ }).waitFor();
+  await editor.keyboard.press('Enter');
+  await escribir(plato, 'Suplemento en euros', '1,5');
+
+  await tocar(dialogo(), 'Añadir opción (grupo de opciones)');
+  await escribir(punto, 'Opción', 'Muy hecho');
+  await elegir(punto, '¿Cuándo sale este paso?', 'Solo si en otro paso se elige…');
+  await elegir(punto, 'Opción elegida', 'Filete');
+  // The step at fault is unfolded, and its name takes what is typed next.
+  await tocar(dialogo(), 'Plegar todo');
+  await tocar(dialogo(), 'Guardar');
+  await punto.getByText('Cada paso con opciones necesita un nombre').waitFor();
+  await punto.locator('input:focus').pressSequentially('Punto');
+  await guardar();
+
+  await tocar(caja, /^Menú/);
+  for (const toque of [/^Filete/, 'Muy hecho', 'Añadir al pedido'])
+    await tocar(caja.getByRole('dialog'), toque);
+  await tocar(caja, 'Aceptar pedido');
+  await expect
+    .poll(() => leer('/api/pedidos') as Promise<PedidoCompleto[]>)
+    .toMatchObject([{ total: 1400, items: [{ notas: expect.stringMatching(/Filete.*Muy hecho/) }] }]);
+  await caja.close();
+});
+
+test('cards change places by dragging, and one made off sale starts so', async () => {
+  await nuevoProducto('Flan', '3');
+  await dialogo().getByRole('switch', { name: 'Disponible' }).click();
+  await guardar();
+  const asa = (nombre: string) => editor.getByRole('button', { name: `Mover ${nombre}` });
+  const destino = await asa('Filete').boundingBox();
+  await asa('Flan').hover();
+  await editor.mouse.down();
+  await editor.mouse.move(destino?.x ?? 0, destino?.y ?? 0, { steps: 10 });
+  await editor.mouse.up();
+  await expect
+    .poll(() => leer('/api/productos'))
+    .toMatchObject([
+      { nombre: 'Flan', disponible: 0 },
+      { nombre: 'Filete' },
+      { nombre: 'Sopa' },
+      { nombre: 'Menú' },
+    ]);
+});
+
+test('a new family whose flags fail is not made twice', async () => {
+  await editor.getByRole('tab', { name: /^Kiosko/ }).click();
+  await editor.route(
+    '**/api/categorias/*',
+    (ruta) => ruta.fulfill({ status: 409, json: { error: 'Ahora no' } }),
+    { times: 1 },
+  );
+  await tocar(editor, 'Nueva categoría');
+  await escribir(dialogo(), 'Nombre', 'Bebidas');
+  await tocar(dialogo(), 'Guardar');
+  await dialogo().getByText('Ahora no').waitFor();
+  await guardar();
+  const familias: { nombre: string }[] = await leer('/api/categorias');
+  expect(familias.filter(({ nombre }) => nombre === 'Bebidas')).toMatchObject([
+    { canal_kiosco: 1, canal_barra: 0 },
+  ]);
+});
+
+test('a file is mended, previewed, confirmed and imported; its products then lack a VAT rate', async () => {
+  const subir = (agua: object) => {
+    const carta = {
+      formato: 'tavol-carta',
+      version: 1,
+      categorias: [{ nombre: 'Bebidas', productos: [agua] }],
+    };
+    const buffer = Buffer.from(`\uFEFF${JSON.stringify(carta)}`);
+    return dialogo()
+      .locator('input[type=file]')
+      .setInputFiles({ name: 'carta.json', mimeType: 'application/json', buffer });
+  };
+  await tocar(editor, 'Importar carta');
+  await subir({ nombre: 'Agua' });
+  await dialogo().getByText('categorias[0].productos[0].precio es obligatorio').waitFor();
+  await dialogo()
+    .getByRole('radio', { name: /^Sustituir/ })
+    .click();
+  await subir({ nombre: 'Agua', precio: 1.5 });
+  await dialogo().getByText('4 productos se quitarían de esta carta').waitFor();
+  expect(await dialogo().getByRole('button', { name: 'Aplicar' }).isDisabled()).toBe(true);
+  await dialogo().getByRole('switch').click();
+  await tocar(dialogo(), 'Aplicar');
+  await dialogo().getByText('1 nuevos, 0 actualizados, 4 quitados de esta carta').waitFor();
+  await tocar(dialogo(), 'Cerrar');
+
+  await tocar(editor, 'IVA de los productos (1 sin IVA)');
+  await tocar(dialogo().getByRole('region', { name: 'Bebidas' }), 'Poner el sugerido en esta familia');
+  await tocar(dialogo(), 'Guardar cambios (1)');
+  await editor.getByRole('button', { name: 'IVA de los productos', exact: true }).waitFor();
+});
+
+test('the inventory counts and refills, and renaming a supply does not undo what was used meanwhile', async () => {
+  await editor.getByRole('radio', { name: 'Productos de inventario' }).click();
+  await editor.getByRole('switch', { name: /Sin gestión/ }).click();
+  await tocar(editor, 'Continuar');
+  await tocar(editor, '+ Nuevo producto de inventario');
+  await escribir(dialogo(), 'Nombre', 'Masa');
+  await guardar();
+
+  const fila = editor.getByRole('listitem', { name: 'Masa' });
+  for (const [boton, texto] of [
+    ['0 ud', '12,5'],
+    ['+ Entrada', '-2'],
+  ] as const) {
+    await tocar(fila, boton);
+    await fila.getByRole('textbox').fill(texto);
+    await editor.keyboard.press('Enter');
+  }
+  await fila.getByText('10,5 ud').waitFor();
+
+  await tocar(fila, 'Editar');
+  await escribir(dialogo(), 'Nombre', 'Masa fina');
+  const [{ id }] = await leer('/api/insumos');
+  await local.persona('Ana').lograr('PATCH', `/api/insumos/${id}/stock`, { ajuste: -3 });
+  await guardar();
+  expect(await leer('/api/insumos')).toMatchObject([{ nombre: 'Masa fina', stock_actual: 7.5 }]);
+});

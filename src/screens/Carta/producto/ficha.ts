@@ -1,0 +1,112 @@
+// A product's sheet while it is edited: what it opens with, what it sends, and whether all of that was kept.
+import { centimosDeTexto } from '../../../../comun/dinero.ts';
+import { numeroDeTexto } from '../../../../comun/numeros.ts';
+import type { CuerpoDeProducto, ProductoCompleto } from '../../../../comun/tipos/producto.ts';
+import {
+  grupoConOpciones,
+  limpiarLista,
+  pasosPlegados,
+  titulosAGuardar,
+  titulosPasos,
+  unirListas,
+} from '../../../utils/catalogo/editorCarta.ts';
+import { eurosConPunto, gruposAEditor, validarGrupos } from '../../../utils/catalogo/gruposEnEditor.ts';
+import { ordenAGuardar } from '../../../utils/catalogo/ordenPasos.ts';
+import { cocinaDe } from '../cocinaElegida.ts';
+
+export type Ficha = ReturnType<typeof fichaDe>;
+
+/** Changes some values of the sheet, given the others as they are by then. */
+export type Cambiar = (cambio: Partial<Ficha> | ((ficha: Ficha) => Partial<Ficha>)) => void;
+
+export interface FalloDeFicha {
+  error: string;
+  /** The step at fault, if it is one. */
+  idGrupo?: string;
+}
+
+/** Texts stay exactly as they are typed. */
+export function fichaDe(producto?: ProductoCompleto) {
+  const grupos = gruposAEditor(producto?.grupos ?? []);
+  const euros = (centimos: number | null | undefined) =>
+    typeof centimos === 'number' ? eurosConPunto(centimos) : '';
+  return {
+    nombre: producto?.nombre ?? '',
+    precio: euros(producto?.precio),
+    coste: euros(producto?.coste),
+    iva: producto?.iva_porcentaje ?? 10,
+    cocina: producto ? cocinaDe(producto) : null,
+    alergenos: producto?.alergenos ?? [],
+    disponible: Boolean(producto?.disponible ?? true),
+    precioLibre: Boolean(producto?.precio_libre),
+    carpeta: producto?.grupo_barra ?? '',
+    foto: producto?.foto_path ?? null,
+    stockPropio: Boolean(producto?.stock_gestionado),
+    stock: String(producto?.stock_actual ?? 0),
+    ingredientes: producto?.ingredientes ?? [],
+    /** Typed in the field of ingredients, and not added yet. */
+    escrito: '',
+    opciones: producto?.opciones ?? [],
+    grupos,
+    orden: producto?.titulos_pasos.orden ?? [],
+    titulos: titulosPasos(producto?.titulos_pasos),
+    plegados: new Set(pasosPlegados(!producto, grupos)),
+    /** The group whose name is to get the focus as soon as its field exists. */
+    foco: '',
+    /** The group that the last check refused. */
+    grupoEnError: '',
+  };
+}
+
+/** What sales change meanwhile, stock and being sold out, is sent only when the user changed it. */
+export function cuerpoDeProducto(ficha: Ficha, inicial: Ficha): CuerpoDeProducto | FalloDeFicha {
+  const enCentimos = (texto: string) => centimosDeTexto(texto, { principio: true, min: 0 });
+  const [nombre, precio, coste] = [ficha.nombre.trim(), enCentimos(ficha.precio), enCentimos(ficha.coste)];
+  if (!nombre || precio === null)
+    return { error: 'Nombre y precio son obligatorios (precio en euros, p.ej. 12.50)' };
+  if (coste === null && ficha.coste.trim())
+    return { error: 'El coste debe ser un número en euros (p.ej. 3.20)' };
+  const pasos = validarGrupos(ficha.grupos);
+  if (!pasos.ok) return pasos;
+  const orden = ordenAGuardar(ficha.grupos, ficha.orden, grupoConOpciones);
+  const { disponible, stockPropio, stock } = ficha;
+  return {
+    nombre,
+    precio,
+    coste,
+    iva_porcentaje: ficha.iva,
+    opciones: limpiarLista(ficha.opciones),
+    ingredientes: unirListas(ficha.ingredientes, ficha.escrito),
+    alergenos: ficha.alergenos,
+    grupos: pasos.grupos,
+    titulos_pasos: { ...titulosAGuardar(ficha.titulos), ...(orden && { orden }) },
+    cocina: ficha.cocina,
+    precio_libre: ficha.precioLibre,
+    grupo_barra: ficha.carpeta.trim() || null,
+    foto_path: ficha.foto,
+    ...(disponible !== inicial.disponible && { disponible }),
+    ...(stockPropio !== inicial.stockPropio && { stock_gestionado: stockPropio }),
+    ...(stockPropio && stock !== inicial.stock && { stock_actual: numeroDeTexto(stock) ?? 0 }),
+  };
+}
+
+const REINICIA = 'cierra Tavol del todo y ábrelo otra vez (el programa abierto es anterior a este cambio)';
+
+/** What an older server dropped of the steps that it was sent; empty when it kept them all. */
+export function loQueNoSeGuardo(
+  { grupos = [], titulos_pasos }: CuerpoDeProducto,
+  guardado: ProductoCompleto,
+): string {
+  if (titulos_pasos?.orden && titulos_pasos.orden.join() !== guardado.titulos_pasos?.orden?.join()) {
+    return `Guardado, pero NO se ha guardado el orden de los pasos: ${REINICIA} y vuelve a ordenarlos.`;
+  }
+  const faltan = grupos.length - guardado.grupos.length;
+  if (faltan > 0) {
+    const cuantos = faltan === 1 ? 'ha guardado 1 paso' : `han guardado ${faltan} pasos`;
+    return `Guardado, pero NO se ${cuantos} de opciones: ábrelo otra vez y revisa los pasos. Si se repite, cierra Tavol del todo y ábrelo de nuevo.`;
+  }
+  const condiciones = (pasos: { solo_si?: unknown }[]) => pasos.filter(({ solo_si }) => solo_si).length;
+  return condiciones(grupos) > condiciones(guardado.grupos)
+    ? `Guardado, pero NO se han guardado las condiciones de los pasos («solo si…»): ${REINICIA} y vuelve a ponerlas.`
+    : '';
+}
