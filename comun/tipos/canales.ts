@@ -23,6 +23,17 @@ export interface MatrizCanales {
   categorias: FamiliaDeMatriz[];
 }
 
+/** Only the flags that are given change. */
+export type CambioDeCanales = Partial<
+  Record<'categorias' | 'productos', { id: number; canales: Partial<FlagsDeCanal> }[]>
+>;
+
+export interface FamiliaDeCumpleanos extends MatrizCanales {
+  id: number;
+  /** False when it was there already. */
+  creada: boolean;
+}
+
 export interface ProductoDeCarta {
   id: number;
   nombre: string;

@@ -1,6 +1,12 @@
 // The settings screen of the channels: which families and products each one may sell.
 import { CATEGORIAS_DE_SISTEMA, PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
-import { CANALES, type Canal, type FlagsDeCanal, type MatrizCanales } from '../../../comun/tipos/canales.ts';
+import {
+  CANALES,
+  type Canal,
+  type FamiliaDeCumpleanos,
+  type FlagsDeCanal,
+  type MatrizCanales,
+} from '../../../comun/tipos/canales.ts';
 import type { Familia } from '../../../comun/tipos/familia.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
@@ -80,7 +86,7 @@ function escribirFlag(db: Base, tabla: string, columna: string, canal: Canal, en
 }
 
 /** A family that only the bar sells from; pressing the button again closes whatever was opened since. */
-export function crearCategoriaCumpleanos(db: Base): MatrizCanales & { id: number; creada: boolean } {
+export function crearCategoriaCumpleanos(db: Base): FamiliaDeCumpleanos {
   return transaccion(db, () => {
     const { id, creada } = asegurarFamilia(db, NOMBRE_CATEGORIA_CUMPLEANOS);
     db.sql.run`UPDATE categorias SET canal_barra = 1, canal_kiosco = 0, canal_web = 0, canal_telefono = 0,

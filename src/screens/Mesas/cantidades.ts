@@ -9,7 +9,7 @@ export const MAX_CANTIDAD = 200;
 export type Cambio = -1 | 1;
 
 /** The new count, or why it cannot be; `ocupado` is the reason when the one that would go is taken. */
-export function cambioCantidadMesas(
+function cambioCantidadMesas(
   actual: number,
   delta: Cambio,
   ocupado: string | null,

@@ -1,5 +1,5 @@
 import type { Avisadores } from '../../../comun/tipos/avisador.ts';
-import type { MatrizCanales } from '../../../comun/tipos/canales.ts';
+import type { CambioDeCanales, FamiliaDeCumpleanos, MatrizCanales } from '../../../comun/tipos/canales.ts';
 import type { CambioDeCargos, Cargo } from '../../../comun/tipos/cargo.ts';
 import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
 import type {
@@ -24,7 +24,7 @@ import type {
 } from '../../../comun/tipos/pedido.ts';
 import { noExiste } from '../errores.ts';
 import { cabeceraPin, type Pines } from '../servidor/cachePines.ts';
-import { type Datos, siHay, type Verbos } from './verbos.ts';
+import { siHay, type Verbos } from './verbos.ts';
 
 const ESTADOS_DEL_TABLERO = 'pendiente,aceptado,en_preparacion,listo,en_reparto,entregado';
 
@@ -187,8 +187,8 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
       borrar<{ ok: boolean }>(`/api/pedidos/${id}/cobro-qr/${cobro}`),
 
     getCanales: () => get<MatrizCanales>('/api/canales'),
-    guardarCanales: (datos: Datos) => put<MatrizCanales>('/api/canales', datos),
-    crearCategoriaCumpleanos: () => post('/api/canales/cumpleanos'),
+    guardarCanales: (datos: CambioDeCanales) => put<MatrizCanales>('/api/canales', datos),
+    crearCategoriaCumpleanos: () => post<FamiliaDeCumpleanos>('/api/canales/cumpleanos'),
     getCargos: () => get<Cargo[]>('/api/cargos'),
     guardarCargos: (datos: CambioDeCargos) => put<Cargo[]>('/api/cargos', datos),
   };

@@ -92,7 +92,11 @@ function PagaCon({ pedido, cambios }: PropsDeBloque) {
   async function guardar(evento: FormEvent) {
     evento.preventDefault();
     ponerGuardando(true);
-    await cambios.cambiar(() => clienteApi.actualizarPagaConPedido(pedido.id, texto.trim() || null));
+    const hecho = await cambios.cambiar(() =>
+      clienteApi.actualizarPagaConPedido(pedido.id, texto.trim() || null),
+    );
+    // Still here after a success: it was the stored amount, written another way.
+    if (hecho) ponerTexto(guardado);
     ponerGuardando(false);
   }
 
