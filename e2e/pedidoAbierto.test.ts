@@ -68,6 +68,7 @@ test('a sent order is corrected, and its bill is split', async () => {
   await tocar('Listo');
   await tocar(/^Cobrar lo que falta \(5,33/);
   await boton(dialogo(), 'Ver cobros').waitFor();
+  await boton(dialogo(), 'Ver factura').waitFor();
   expect(await cobros()).toEqual([
     ['Rocío', 850, 'efectivo'],
     ['Persona 2', 534, 'efectivo'],

@@ -49,12 +49,15 @@ export async function intentarFacturar(
 
 function facturarAqui(db: Base, io: ServidorIo | null, pedidoId: number, metodoPago: MetodoPago): void {
   try {
-    const { id, numero_texto } = emitirDePedido(db, pedidoId, { metodoPago });
+    const { id, numero_texto, tipo } = emitirDePedido(db, pedidoId, { metodoPago });
     io?.emit('factura:actualizada', {
       pedido_id: pedidoId,
       id,
       estado: 'enviado',
       referencia_externa: numero_texto,
+      // The board takes this for the order's whole invoice record.
+      tipo,
+      propia: true,
     });
   } catch (error) {
     console.error('[factura]', (error as Error).message);
