@@ -47,11 +47,15 @@ export function usarDatos<T>(
   /** Requests are numbered; answers up to the number of the data on show are out of date. */
   const pedidas = useRef(0);
   const vigente = useRef(0);
+  /** The highest request that has ended, well or badly. */
+  const acabada = useRef(0);
+  /** The last request, when `poner` has made its answer out of date. */
+  const adelantada = useRef(0);
   const clave = JSON.stringify(opciones.claves ?? []);
   const ultima = usarUltima({ cargar, clave });
 
   const pedir = useCallback(
-    async (api: ClienteApi) => {
+    async (api: ClienteApi): Promise<void> => {
       const mia = ++pedidas.current;
       const { cargar, clave } = ultima.current;
       try {
@@ -62,6 +66,9 @@ export function usarDatos<T>(
       } catch (fallo) {
         if (mia !== pedidas.current) return;
         ponerEstado((antes) => ({ ...antes, error: mensajeDeError(fallo), cargando: false }));
+      } finally {
+        acabada.current = Math.max(acabada.current, mia);
+        if (mia === adelantada.current && mia === pedidas.current) void pedir(clienteApiDeFondo);
       }
     },
     [ultima],
@@ -72,6 +79,7 @@ export function usarDatos<T>(
     void pedir(clienteApi);
     return () => {
       vigente.current = pedidas.current;
+      adelantada.current = 0;
     };
   }, [pedir, clave]);
   const refrescar = usarUltima(() => opciones.pausa || void pedir(clienteApiDeFondo));
@@ -88,11 +96,14 @@ export function usarDatos<T>(
     alDia: de === clave,
     recargar: () => pedir(clienteApi),
     poner(cambio) {
-      // An answer still on its way is older than this, but it may tell of more: it is asked for again.
-      const enCamino = pedidas.current > vigente.current;
-      vigente.current = pedidas.current;
+      // An answer still on its way is older than this, but it may tell of more: it is asked for again when it
+      // comes, once for a whole burst of changes. One that failed is asked for again now.
+      const ultimaPedida = pedidas.current;
+      const fallida = acabada.current === ultimaPedida && vigente.current < ultimaPedida;
+      adelantada.current = ultimaPedida;
+      vigente.current = ultimaPedida;
+      if (fallida) void pedir(clienteApiDeFondo);
       ponerEstado((antes) => ({ ...antes, datos: cambio(antes.datos), cargando: false }));
-      if (enCamino) void pedir(clienteApiDeFondo);
     },
   };
 }
