@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react';
+import { Suspense, startTransition, useState } from 'react';
 import type { IdPantalla } from '../comun/tipos/sesion.ts';
 import estilos from './AppShell.module.css';
 import { PrimerosPasos } from './components/enlace/PrimerosPasos.tsx';
@@ -17,9 +17,12 @@ export function AppShell() {
   const [mesaInicial, ponerMesaInicial] = useState('');
   const Pantalla = activeScreen && PANTALLAS[activeScreen];
 
+  /** The old screen stays until the new one's code is there: React would keep a blank one up for 300 ms. */
   function irA(id: IdPantalla, mesa = '') {
-    ponerMesaInicial(mesa);
-    elegir(id);
+    startTransition(() => {
+      ponerMesaInicial(mesa);
+      elegir(id);
+    });
   }
 
   return (
@@ -31,16 +34,16 @@ export function AppShell() {
           <AvisosEnVivo />
           <BarraLateral montadas={PANTALLAS} activeScreen={activeScreen} onNavigate={irA} />
           <main className={estilos.pantalla}>
-            {Pantalla && (
-              <RedDeFallos key={activeScreen}>
-                <Suspense>
+            <Suspense>
+              {Pantalla && (
+                <RedDeFallos key={activeScreen}>
                   <Pantalla
                     mesaInicial={mesaInicial}
                     onIrANuevoPedido={(mesa) => irA('nuevo-pedido', String(mesa))}
                   />
-                </Suspense>
-              </RedDeFallos>
-            )}
+                </RedDeFallos>
+              )}
+            </Suspense>
           </main>
         </div>
       </PuertaSesion>
