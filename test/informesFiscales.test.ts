@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { calcularLinea } from '../comun/calculoFactura.ts';
 import { abrirEnCadaPrueba, local } from './escena.ts';
 import { apuntar, informe } from './informes.ts';
+import { paginasDe } from './pdf.ts';
 
 abrirEnCadaPrueba();
 
@@ -113,4 +114,14 @@ test('the daily close takes the invoices as they stand', async () => {
     ['2020-03-08', 0, 0, 0, 1, 0],
     ['2020-03-20', 990, 990, 0, 0, 0],
   ]);
+});
+
+test('the sixteen columns of the VAT summary cut no figure and no head on paper', async () => {
+  for (const tipo of [4, 5, 10, 21]) emitir(`M${tipo}`, '12-01', 123_456_789, tipo);
+  const respuesta = await fetch(
+    `${local.url}/api/informes/resumen-iva/pdf?desde=2020-01-01&hasta=2020-12-31`,
+  );
+  const [pagina] = paginasDe(new Uint8Array(await respuesta.arrayBuffer()), '-raw');
+  expect(pagina).toMatch(/2020 T4.*4\.938\.271,56 ?€/);
+  expect(pagina).not.toContain('…');
 });

@@ -6,6 +6,9 @@ import { type DocumentoPdf, textoPdf } from '../../utils/pdf.ts';
 
 const LETRA = 7.5;
 
+/** A text up to this many times as wide as its cell is narrowed, not cut. A figure is never cut. */
+const HOLGURA = 1.3;
+
 /** In points. */
 export interface Hueco {
   x: number;
@@ -37,9 +40,10 @@ export function crearEscritorDeCeldas(doc: DocumentoPdf, fuente: string) {
     const altura = y.toFixed(1);
     let ordenes = `BT /${nombre} ${LETRA} Tf`;
     huecos.forEach(({ x, ancho, aLaDerecha }, n) => {
-      const [texto, mide] = recortar(textoPdf(colapsar(celdas[n])), ancho);
-      const desde = Math.round((aLaDerecha ? x + ancho - mide : x) * 10) / 10;
-      ordenes += ` 1 0 0 -1 ${desde} ${altura} Tm (${texto.replace(/[\\()]/g, '\\$&')}) Tj`;
+      const [texto, mide] = recortar(textoPdf(colapsar(celdas[n])), aLaDerecha ? Infinity : ancho * HOLGURA);
+      const escala = mide > ancho ? (ancho / mide).toFixed(3) : 1;
+      const desde = Math.round((aLaDerecha ? x + Math.max(ancho - mide, 0) : x) * 10) / 10;
+      ordenes += ` ${escala} 0 0 -1 ${desde} ${altura} Tm (${texto.replace(/[\\()]/g, '\\$&')}) Tj`;
     });
     doc.page.fonts[nombre] = recurso;
     doc.page.write(iconv.encode(`${ordenes} ET\n`, 'win1252'));
