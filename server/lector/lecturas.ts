@@ -16,6 +16,7 @@ import { historialACsv } from '../services/pedidos/historialCsv.ts';
 import { listarHistorial, listarRepartos } from '../services/pedidos/listasPedidos.ts';
 import { estadisticas } from '../services/reparto/estadisticas.ts';
 import { repartosACsv } from '../services/reparto/repartosCsv.ts';
+import { type DatosDePdfFactura, generarPdfFactura } from '../services/verifactu/facturaPdf.ts';
 import { comoJson } from '../utils/porTurnos.ts';
 
 type Dias = Parameters<typeof listarHistorial>[1];
@@ -34,6 +35,7 @@ export const LECTURAS = {
   pendientesDeFactura,
   pdfDeFactura,
   pdfDeVarias,
+  pdfDeFacturaExterna: (_db: Base, datos: DatosDePdfFactura) => generarPdfFactura(datos),
 
   repartos: listarRepartos,
   repartosCsv: (db: Base, dias: Dias) => Buffer.from(repartosACsv(listarRepartos(db, dias))),

@@ -1,0 +1,95 @@
+// The PDF that goes with an invoice's record.
+import type { Base } from '../../db/sqlite.ts';
+import type { Lector } from '../../lector/lector.ts';
+import { direccionLocal, ivaLocal, leerDato, nombreLocal } from '../config/datosLocal.ts';
+import { verifactuActivo } from '../verifactu/estado.ts';
+import type { DatosDePdfFactura } from '../verifactu/facturaPdf.ts';
+import { leerDelProveedor, leerRegistroFiscal } from './registros/factura.ts';
+import { esLineaDeVoz, type LineaVendida } from './registros/lineas.ts';
+import { fechaAeat, isoZ } from './valores.ts';
+
+/**
+ * `ref` is the invoice's mark. An own invoice is drawn anew each time, and has none when that fails. Any other
+ * is drawn once and kept for good, and a failure to draw it is thrown.
+ */
+export async function pdfDeRegistro(
+  db: Base,
+  lector: Pick<Lector, 'cuerpo'>,
+  ref: string,
+): Promise<Buffer | null> {
+  const id = Number(ref.slice(1));
+  if (ref[0] === 'f') return lector.cuerpo('pdfDeFactura', id).catch(() => null);
+  const datos = ref[0] === 'v' ? deLaAgencia(db, id) : delProveedor(db, id);
+  if (!datos) return null;
+  if (!guardado(db, ref)) {
+    const pdf = await lector.cuerpo('pdfDeFacturaExterna', datos);
+    // One that was stored meanwhile may have been handed out already.
+    db.sql.run`INSERT INTO facturas_pdf (ref, pdf) VALUES (${ref}, ${pdf}) ON CONFLICT DO NOTHING`;
+  }
+  return guardado(db, ref);
+}
+
+function guardado(db: Base, ref: string): Buffer | null {
+  const fila = db.sql.get<{ pdf: Uint8Array }>`SELECT pdf FROM facturas_pdf WHERE ref = ${ref}`;
+  return fila ? Buffer.from(fila.pdf) : null;
+}
+
+function deLaAgencia(db: Base, id: number): DatosDePdfFactura | null {
+  const fila = leerRegistroFiscal(db, id);
+  if (!fila) return null;
+  const { importe_total: total, cuota_total: iva, destinatario_nif: nif } = fila;
+  return {
+    ...emisorYLineas(db, fila.lineas),
+    factura: {
+      numeroSerie: fila.num_serie_factura,
+      fecha: fechaAeat(fila.fecha_expedicion) ?? fila.fecha_expedicion,
+      sustituye: fila.factura_sustituida,
+      tipo: fila.tipo,
+    },
+    destinatario: nif
+      ? { nif, razonSocial: fila.destinatario_nombre ?? '', direccion: fila.direccion ?? '' }
+      : null,
+    desglose: fila.lineas.length
+      ? fila.grupos
+      : [{ tipo_iva: ivaLocal(db), base_cents: total - iva, iva_cents: iva }],
+    totalCents: total,
+    qrUrl: verifactuActivo(db) ? fila.qr_url : null,
+  };
+}
+
+function delProveedor(db: Base, id: number): DatosDePdfFactura | null {
+  const fila = leerDelProveedor(db, id);
+  if (!fila) return null;
+  return {
+    ...emisorYLineas(db, fila.lineas),
+    factura: {
+      numeroSerie: fila.numero,
+      fecha: isoZ(fila.updated_at)?.slice(0, 10) ?? '',
+      tipo: 'simplificada',
+    },
+    desglose: fila.grupos,
+    totalCents: fila.total,
+  };
+}
+
+function emisorYLineas(db: Base, lineas: LineaVendida[]): Pick<DatosDePdfFactura, 'emisor' | 'lineas'> {
+  const general = ivaLocal(db);
+  return {
+    emisor: {
+      nombre: nombreLocal(db),
+      nif: leerDato(db, 'verifactu_nif_emisor', 'local_nif'),
+      direccion: direccionLocal(db),
+    },
+    lineas: lineas.map((linea) => ({
+      descripcion: descripcionDe(linea),
+      cantidad: linea.cantidad,
+      precio_unitario_cents: linea.precio_unitario,
+      iva_porcentaje: linea.iva_porcentaje ?? general,
+    })),
+  };
+}
+
+function descripcionDe(linea: LineaVendida): string {
+  if (!linea.notas) return linea.producto;
+  return esLineaDeVoz(linea) ? linea.notas : `${linea.producto} (${linea.notas})`;
+}

@@ -1,0 +1,69 @@
+// How values are written for those who read the restaurant from outside: the office and the management web.
+import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { sinValor } from '../../utils/entradas.ts';
+import type { Registro } from '../../utils/json.ts';
+import { ivaLocal } from '../config/datosLocal.ts';
+import { aIsoZ } from '../tunel/protocolo/protocolo.ts';
+
+export const euros = (centimos: unknown): number => (Math.round(Number(centimos)) || 0) / 100;
+
+/** A text without zone is UTC, as the base writes it; a bare date is its midnight. */
+export function isoZ(texto: string | null | undefined): string | null {
+  if (!texto) return null;
+  const iso = /^\d{4}-\d\d-\d\d$/.test(texto) ? `${texto}T00:00:00` : texto.replace(' ', 'T');
+  return aIsoZ(/z|[+-]\d\d:\d\d$/i.test(iso) ? iso : `${iso}Z`);
+}
+
+/** The first of these that is an instant. The clock is the last resort: it makes every rebuild differ. */
+export const instante = (...textos: (string | null | undefined)[]): string =>
+  textos.map(isoZ).find(Boolean) ?? aIsoZ(Date.now());
+
+/** The tax agency's DD-MM-YYYY as YYYY-MM-DD. */
+export const fechaAeat = (texto: string | null | undefined): string | null =>
+  texto && /^\d\d-\d\d-\d{4}$/.test(texto) ? texto.split('-').reverse().join('-') : null;
+
+/** Trimmed and cut, never through the middle of an emoji. */
+export const recortar = (valor: string | number | null | undefined, maximo: number): string =>
+  String(valor ?? '')
+    .trim()
+    .slice(0, maximo)
+    .replace(/[\ud800-\udbff]$/, '');
+
+/** Leaves out what is absent, null or an empty text. Zero, false and empty lists stay. */
+export const sinVacios = (campos: Registro): Registro =>
+  Object.fromEntries(Object.entries(campos).filter(([, valor]) => !sinValor(valor)));
+
+const CANAL_DE_ORIGEN: Record<string, string> = { retell: 'telefono', web: 'web', kiosko: 'kiosco' };
+const CANAL_DE_TIPO: Record<string, string> = { delivery: 'domicilio', recogida: 'llevar' };
+
+export const canalDe = (pedido: Pick<FilaPedido, 'origen' | 'tipo' | 'mesa_numero'>): string =>
+  CANAL_DE_ORIGEN[pedido.origen] ?? CANAL_DE_TIPO[pedido.tipo] ?? (pedido.mesa_numero ? 'sala' : 'barra');
+
+export interface GrupoDeIva {
+  tipo_iva: number;
+  base_cents: number;
+  iva_cents: number;
+}
+
+/** Rates in order of appearance. Base and VAT are rounded apart, so their sum may miss the total by a cent. */
+export function desglose(
+  db: Base,
+  lineas: readonly { iva_porcentaje?: number | null; precio_unitario: number; cantidad: number }[],
+): GrupoDeIva[] {
+  const general = ivaLocal(db);
+  const grupos = new Map<number, { base: number; iva: number }>();
+  for (const { iva_porcentaje, precio_unitario, cantidad } of lineas) {
+    const tipo = iva_porcentaje ?? general;
+    const total = precio_unitario * cantidad;
+    const base = total / (1 + tipo / 100);
+    const grupo = grupos.getOrInsert(tipo, { base: 0, iva: 0 });
+    grupo.base += base;
+    grupo.iva += total - base;
+  }
+  return [...grupos].map(([tipo_iva, { base, iva }]) => ({
+    tipo_iva,
+    base_cents: Math.round(base),
+    iva_cents: Math.round(iva),
+  }));
+}
