@@ -48,7 +48,7 @@ export function crearCierre({
       reloj = setTimeout(resolver, TOPE_COPIA_AL_CERRAR_MS);
     });
     try {
-      await Promise.race([partes.copiaAlCerrar(abierto.db, cascaron.carpetaDatos), tope]);
+      await Promise.race([partes.copiaAlCerrar(abierto), tope]);
     } catch (error) {
       console.error('[copia]', (error as Error).message);
     } finally {

@@ -11,6 +11,8 @@ import type {
 } from '../comun/tipos/puente.ts';
 import type { Base } from '../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
+import { parteDe } from '../server/partes.ts';
+import { aplicarResetPendiente, marcarReset, type ResultadoReset } from '../server/services/copias/reset.ts';
 import type { Ajustes } from './ajustes.ts';
 import type { Cascaron, Ventana } from './cascaron/tipos.ts';
 import type { Equipo } from './equipo.ts';
@@ -58,13 +60,10 @@ export interface AltaEnPrincipal {
 }
 
 export interface Partes {
-  aplicarResetPendiente(
-    datos: string,
-    documentos: string,
-  ): { aplicado: boolean; guardado?: string; error?: string };
+  aplicarResetPendiente(datos: string, documentos: string): ResultadoReset;
   marcarReset(datos: string, extra: { terminal: true }): void;
-  copiaAlCerrar(db: Base, datos: string): Promise<{ ok: boolean }>;
-  rutaCopia(db: Base): string | undefined;
+  copiaAlCerrar(servidor: ServidorEnMarcha): Promise<unknown>;
+  rutaCopia(servidor: ServidorEnMarcha): string | undefined;
   copiarAntesDeSalir(db: Base, datos: string): Promise<string>;
 
   buscarPrincipalesEnRed(opciones: {
@@ -94,12 +93,10 @@ const sinTerminales = (): never => {
 };
 
 export const PARTES: Partes = {
-  aplicarResetPendiente: () => ({ aplicado: false }),
-  marcarReset() {
-    throw new Error('El reset de fábrica no está disponible en este equipo.');
-  },
-  copiaAlCerrar: async () => ({ ok: false }),
-  rutaCopia: () => undefined,
+  aplicarResetPendiente,
+  marcarReset,
+  copiaAlCerrar: async ({ app }) => parteDe(app, 'copias')?.copiaAlCerrar(),
+  rutaCopia: ({ app }) => parteDe(app, 'copias')?.rutaCopia(),
   async copiarAntesDeSalir() {
     throw new Error('las copias no están disponibles en este equipo');
   },

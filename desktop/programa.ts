@@ -106,6 +106,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     servidor = startServer({
       port: puerto,
       dbPath: join(cascaron.carpetaDatos, 'pos.db'),
+      documentos: cascaron.carpetaDocumentos,
       cifrado: cascaron.cifrado,
       versionDelCascaron: cascaron.version,
       pantallas: opciones.pantallas,

@@ -226,7 +226,7 @@ test('killed and started again, the principal keeps everything; told to end, it 
   const encender = async () => {
     const { DISPLAY, WAYLAND_DISPLAY, ...entorno } = process.env;
     const programa = spawn(process.execPath, [join(import.meta.dirname, '../desktop/main.ts')], {
-      env: { ...entorno, TAVOL_DATOS: datos },
+      env: { ...entorno, TAVOL_DATOS: datos, TAVOL_DOCUMENTOS: datos },
       stdio: ['ignore', 'ignore', 'pipe'],
     });
     for await (const linea of createInterface(programa.stderr)) if (linea.includes(`${url}/`)) break;

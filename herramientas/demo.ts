@@ -8,6 +8,7 @@ const carpeta = join(import.meta.dirname, '..', 'data', 'demo');
 const impresoras = join(carpeta, 'impresoras');
 mkdirSync(impresoras, { recursive: true });
 process.env.TAVOL_DATOS = carpeta;
+process.env.TAVOL_DOCUMENTOS = carpeta;
 process.env.TAVOL_IMPRESORAS_CARPETA = impresoras;
 
 const dbPath = join(carpeta, 'pos.db');

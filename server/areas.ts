@@ -6,12 +6,14 @@ import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { limpiarIdempotencia } from './middleware/idempotencia.ts';
 import { montarArranque } from './montaje/arranque.ts';
 import { prepararClavesSsh } from './montaje/clavesSsh.ts';
+import { montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
 import { montarRepartidores } from './montaje/reparto.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { montarTunel } from './montaje/tunel.ts';
 import { analiticaRouter } from './routes/analitica.ts';
 import { arranqueRouter } from './routes/arranque.ts';
+import { backupRouter } from './routes/backup.ts';
 import { cajaRouter } from './routes/caja.ts';
 import { camarerosRouter } from './routes/camareros.ts';
 import { canalesRouter } from './routes/canales.ts';
@@ -46,6 +48,7 @@ import { redRouter } from './routes/red.ts';
 import { redsysRouter } from './routes/redsysNotificacion.ts';
 import { repartidoresRouter } from './routes/repartidores.ts';
 import { repartosRouter } from './routes/repartos.ts';
+import { resetFabricaRouter } from './routes/resetFabrica.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
 import { terminalRouter } from './routes/terminal.ts';
 import { tunelRouter } from './routes/tunel.ts';
@@ -88,6 +91,8 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/informes', informesRouter],
   ['/api/caja', cajaRouter],
   ['/api/equipos', equiposRouter],
+  ['/api/backup', backupRouter],
+  ['/api/reset-fabrica', resetFabricaRouter],
   ['/api/panel', panelRouter],
   ['/api/supervisores', supervisoresRouter],
   ['/api/usuarios', usuariosRouter],
@@ -103,6 +108,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
 ];
 
 export const ganchos: Ganchos = {
+  antesDeAbrir: restaurarAlArrancar,
   trasAbrir: [],
   conCarpetaDeDatos: [
     ['[impresion] no se pudo fijar la carpeta de datos:', ({ dataDir }) => fijarCarpetaDatos(dataDir)],
@@ -114,6 +120,7 @@ export const ganchos: Ganchos = {
 /** Periodic work. It starts before the port listens, and is the first to stop. */
 export const iniciadores: readonly Iniciador[] = [
   montarFacturacion,
+  montarCopias,
   ({ db, io, port }) => void terminarUltimosCobros(db, io, port),
   montarRepartidores,
   (servidor) => iniciarReintentos(servidor.db, servidor.io, () => servidor.port),

@@ -9,6 +9,8 @@ const pantallas = join(raiz, 'dist');
 const servidor = startServer({
   port: process.env.PORT || 4000,
   dbPath: join(raiz, 'data', 'pos.dev.db'),
+  // Copies of a development base must not take the place of a restaurant's.
+  documentos: process.env.TAVOL_DOCUMENTOS || join(raiz, 'data'),
   ...(existsSync(pantallas) ? { pantallas } : {}),
   alFallar(error) {
     console.error('[server] no se pudo abrir el puerto:', error.message);

@@ -109,8 +109,9 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   };
 }
 
-function abrirBase({ dbPath, cifrado, alAbrirBase }: OpcionesServidor): Base {
-  const restauracion = ganchos.antesDeAbrir?.(dbPath) ?? { aplicada: false };
+function abrirBase(opciones: OpcionesServidor): Base {
+  const { dbPath, cifrado, alAbrirBase } = opciones;
+  const restauracion = ganchos.antesDeAbrir(opciones);
   const db = openDatabase(dbPath, (nueva) =>
     intentar('[fabrica] no se pudieron poner los valores de fábrica:', () => aplicarValoresDeFabrica(nueva)),
   );

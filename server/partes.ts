@@ -1,4 +1,5 @@
 // The stateful parts that areas share by name. A part is absent until `montaje/` has built it.
+import type { Copias } from './services/copias/copias.ts';
 import type { Documentos } from './services/facturacion/documentos/documentos.ts';
 import type { FilaUsuario } from './services/personal/usuariosService.ts';
 import type { ArranqueMaster } from './services/tunel/arranque/arranqueMaster.ts';
@@ -17,6 +18,8 @@ export interface Partes extends ServiciosDelEnlace {
 
   /** The second step of the start. It has to be shared before the port listens: the first may pass at once. */
   puertaDeActualizacion: { iniciarComprobacionDeArranque(): Promise<unknown> };
+
+  copias: Copias;
 
   copiaNube: { alCerrarCaja(): unknown; alCambiarElLocal(): unknown };
 

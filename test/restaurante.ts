@@ -103,7 +103,9 @@ export async function abrirRestaurante(
     dbPath: join(carpeta, 'pos.db'),
     cifrado: cifradoDePrueba,
     sinClavesSsh: true,
+    documentos: join(carpeta, 'Documentos'),
     ...opciones,
+    copias: { rutaPlantilla: join(carpeta, 'ticket-plantilla.txt'), ...opciones.copias },
     enlace: { ...enlaceDePrueba, ...opciones.enlace },
   });
   const http = servidor.io.httpServer;

@@ -112,7 +112,7 @@ export function atenderPosConfig(
   function rutaDeLaCopia(): string | undefined {
     const abierto = servidor();
     try {
-      return abierto ? partes.rutaCopia(abierto.db) : undefined;
+      return abierto ? partes.rutaCopia(abierto) : undefined;
     } catch {
       return undefined;
     }

@@ -5,6 +5,7 @@ import type { Base } from '../db/sqlite.ts';
 import type { Cifrado } from '../services/config/configService.ts';
 import type { CosturasDelEnlace } from '../services/tunel/iniciarTunel.ts';
 import type { Abridor } from '../utils/abridor.ts';
+import type { CosturasDeCopias } from './copias.ts';
 
 export interface OpcionesServidor {
   port?: number | string;
@@ -23,6 +24,9 @@ export interface OpcionesServidor {
   enlace?: CosturasDelEnlace;
   /** The desktop shell's way to open a file; without it the system's own opener is started. */
   abrirArchivo?: Abridor;
+  /** The user's documents folder, where the copies go. */
+  documentos?: string;
+  copias?: CosturasDeCopias;
   /** Called when the port cannot be listened on. */
   alFallar?: (error: NodeJS.ErrnoException) => void;
 }
@@ -46,7 +50,7 @@ type Gancho<A extends unknown[]> = readonly [siFalla: string, hacer: (...datos: 
 
 export interface Ganchos {
   /** Puts a prepared copy in place before the base is opened. */
-  antesDeAbrir?(dbPath: string): Restauracion;
+  antesDeAbrir(opciones: OpcionesServidor): Restauracion;
   /** Run after the factory values and before the handover's hook. */
   trasAbrir: readonly Gancho<[db: Base, restauracion: Restauracion]>[];
   conCarpetaDeDatos: readonly Gancho<[servidor: Servidor]>[];

@@ -1,3 +1,12 @@
+import type {
+  CopiaInspeccionada,
+  EstadoCopiaCompleta,
+  EstadoCopiasDiarias,
+  RegistroDeCopia,
+  RestauracionPreparada,
+  ResultadoCopiaCompleta,
+  ResultadoCopiaDiaria,
+} from '../../../comun/tipos/copias.ts';
 import type { EstadoArranqueMaster, ResultadoPanel } from '../../../comun/tipos/enlace.ts';
 import type { EstadoCambioVersion, ListaDeVersiones } from '../../../comun/tipos/puente.ts';
 import type { ListaDeTerminales } from '../../../comun/tipos/terminal.ts';
@@ -16,17 +25,19 @@ export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
   getEstadoArranque: () => get('/api/actualizaciones/arranque'),
   reintentarArranque: () => post('/api/actualizaciones/arranque/reintentar'),
   continuarSinActualizar: () => post('/api/actualizaciones/arranque/continuar'),
-  getEstadoBackup: () => get('/api/backup/estado'),
-  getHistorialBackup: () => get('/api/backup'),
-  hacerBackupAhora: () => post('/api/backup/ahora'),
-  getCopiaCompleta: () => get('/api/backup/completa'),
-  hacerCopiaCompletaAhora: () => post('/api/backup/completa/ahora'),
-  setCopiaAlCerrar: (activo: boolean) => post('/api/backup/completa/al-cerrar', { activo }),
-  inspeccionarCopia: (ruta: string) => post('/api/backup/completa/inspeccionar', { ruta }),
-  restaurarCopia: (ruta: string) => post('/api/backup/completa/restaurar', { ruta }),
-  cancelarRestauracion: () => post('/api/backup/completa/cancelar-restauracion'),
-  prepararReset: () => post('/api/reset-fabrica/preparar', { confirmacion: 'BORRAR' }),
-  comprobarPinReset: () => post('/api/reset-fabrica/pin'),
+  getEstadoBackup: () => get<EstadoCopiasDiarias>('/api/backup/estado'),
+  getHistorialBackup: () => get<RegistroDeCopia[]>('/api/backup'),
+  hacerBackupAhora: () => post<ResultadoCopiaDiaria>('/api/backup/ahora'),
+  getCopiaCompleta: () => get<EstadoCopiaCompleta>('/api/backup/completa'),
+  hacerCopiaCompletaAhora: () => post<ResultadoCopiaCompleta>('/api/backup/completa/ahora'),
+  setCopiaAlCerrar: (activo: boolean) => post<{ ok: true }>('/api/backup/completa/al-cerrar', { activo }),
+  inspeccionarCopia: (ruta: string) =>
+    post<CopiaInspeccionada>('/api/backup/completa/inspeccionar', { ruta }),
+  restaurarCopia: (ruta: string) => post<RestauracionPreparada>('/api/backup/completa/restaurar', { ruta }),
+  cancelarRestauracion: () => post<{ ok: true }>('/api/backup/completa/cancelar-restauracion'),
+  prepararReset: () =>
+    post<{ ok: true; copia: string }>('/api/reset-fabrica/preparar', { confirmacion: 'BORRAR' }),
+  comprobarPinReset: () => post<{ ok: true }>('/api/reset-fabrica/pin'),
 
   getArranqueMaster: () => get<EstadoArranqueMaster>('/api/arranque/master'),
   reintentarArranqueMaster: () => post<EstadoArranqueMaster>('/api/arranque/master/reintentar'),

@@ -1,0 +1,28 @@
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { compartir } from '../compartidos.ts';
+import { aplicarRestauracionPendiente } from '../services/copias/aplicarRestauracion.ts';
+import { iniciarBackupsAutomaticos } from '../services/copias/copiaDiaria.ts';
+import { crearCopias } from '../services/copias/copias.ts';
+import { elegirRutaPlantilla } from '../services/impresion/archivoPlantilla.ts';
+import { type Reloj, relojDelSistema } from '../utils/reloj.ts';
+import type { Iniciador, OpcionesServidor, Restauracion } from './servidor.ts';
+
+/** What tests replace. The clock is not the link's: moving that one must not set copies going. */
+export interface CosturasDeCopias {
+  reloj?: Reloj;
+  rutaPlantilla?: string;
+}
+
+export const montarCopias: Iniciador = ({ app, db, dataDir, opciones }) => {
+  const documentos = opciones.documentos || process.env.TAVOL_DOCUMENTOS || join(homedir(), 'Documents');
+  const entorno = { db, dataDir, documentos, rutaPlantilla: plantillaDe(opciones) };
+  compartir(app, { copias: crearCopias(entorno) });
+  return iniciarBackupsAutomaticos(entorno, opciones.copias?.reloj ?? relojDelSistema);
+};
+
+export const restaurarAlArrancar = (opciones: OpcionesServidor): Restauracion =>
+  aplicarRestauracionPendiente(opciones.dbPath, plantillaDe(opciones));
+
+const plantillaDe = ({ copias, dbPath }: OpcionesServidor): string =>
+  copias?.rutaPlantilla ?? elegirRutaPlantilla({ carpetaDatos: dirname(dbPath) });

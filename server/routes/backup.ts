@@ -1,0 +1,69 @@
+import type { Request, RequestHandler } from 'express';
+import { baseDe, crearRouter } from '../compartidos.ts';
+import { parteDe } from '../partes.ts';
+import { ponerCopiaAlCerrar } from '../services/copias/copiaCompleta.ts';
+import type { Copias } from '../services/copias/copias.ts';
+import { historialDeCopias } from '../services/copias/entorno.ts';
+import { inspeccionarCopia } from '../services/copias/prepararRestauracion.ts';
+import { esPeticionLocal } from '../services/equipos/origenPeticion.ts';
+import { textoRecortado } from '../utils/entradas.ts';
+import { fallo } from '../utils/fallo.ts';
+
+export const backupRouter = crearRouter();
+
+/** They are shared before the port listens. */
+export const copiasDe = (req: Request) => parteDe(req.app, 'copias') as Copias;
+
+export const soloDesdeEsteEquipo: RequestHandler = (req, _res, next) => {
+  if (!esPeticionLocal(req))
+    throw fallo('Esto solo se puede hacer desde el equipo donde está instalada la aplicación', 403);
+  next();
+};
+
+backupRouter.get('/', (req, res) => {
+  res.json(historialDeCopias(baseDe(req)));
+});
+
+backupRouter.get('/estado', (req, res) => {
+  res.json(copiasDe(req).estadoCopiasDiarias());
+});
+
+backupRouter.post('/ahora', async (req, res) => {
+  res.json(await copiasDe(req).hacerCopiaDiaria());
+});
+
+backupRouter.get('/completa', async (req, res) => {
+  res.json(await copiasDe(req).estadoCopiaCompleta());
+});
+
+backupRouter.post('/completa/ahora', async (req, res) => {
+  res.json(await copiasDe(req).hacerCopiaCompleta());
+});
+
+backupRouter.post('/completa/al-cerrar', (req, res) => {
+  ponerCopiaAlCerrar(baseDe(req), req.body?.activo !== false);
+  res.json({ ok: true });
+});
+
+backupRouter.post('/completa/inspeccionar', soloDesdeEsteEquipo, async (req, res) => {
+  res.json(await inspeccionarCopia(archivoPedido(req)));
+});
+
+backupRouter.post('/completa/restaurar', soloDesdeEsteEquipo, async (req, res) => {
+  res.json(await copiasDe(req).prepararRestauracion(archivoPedido(req)));
+});
+
+backupRouter.post('/completa/cancelar-restauracion', soloDesdeEsteEquipo, async (req, res) => {
+  await copiasDe(req).cancelarRestauracionPendiente();
+  res.json({ ok: true });
+});
+
+/** No path means the standard full copy. */
+function archivoPedido(req: Request): string {
+  const ruta = textoRecortado(req.body?.ruta, 'ruta') || copiasDe(req).rutaCopia();
+  if (/\.(tavol|sqlite3?|db|bak)$/i.test(ruta)) return ruta;
+  throw fallo(
+    'El archivo de la copia debe ser un .tavol (o la copia descargada del panel del master: .sqlite, .db o .bak)',
+    400,
+  );
+}
