@@ -106,7 +106,7 @@ export function planDeImportacion(
   return plan;
 }
 
-export function normalizarModo(modo: unknown): ModoDeImportacion {
+function normalizarModo(modo: unknown): ModoDeImportacion {
   if (sinValor(modo)) return 'anadir';
   if (modo === 'anadir' || modo === 'sustituir') return modo;
   throw fallo('modo no válido: debe ser "anadir" o "sustituir"', 400);

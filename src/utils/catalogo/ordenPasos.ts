@@ -42,7 +42,7 @@ export function moverPaso(
   };
 }
 
-export const dentroDeLista = (lista: readonly unknown[], posicion: number, desplazamiento: number): boolean =>
+const dentroDeLista = (lista: readonly unknown[], posicion: number, desplazamiento: number): boolean =>
   posicion + desplazamiento >= 0 && posicion + desplazamiento < lista.length;
 
 /** The very same list when either place is outside it. */
