@@ -68,10 +68,14 @@ test('a held order beeps once, when it is released', () => {
   expect(pitar).toHaveBeenCalledOnce();
 });
 
-test('an answer that comes after its own event and a later one undoes nothing', () => {
-  const { tablero } = abrirTablero();
+test('an answer that comes after its own event and a later one undoes nothing; a later read does', () => {
+  let ahora = 0;
+  const tablero = crearTablero(vi.fn(), () => ahora);
   tablero.oir(pedido({ estado: 'listo' }));
   tablero.oir(pedido({ estado: 'entregado' }));
   tablero.fundir(pedido({ estado: 'listo' }));
   expect(tablero.datos.leer().pedidos).toMatchObject([{ estado: 'entregado' }]);
+  ahora += 5_000;
+  tablero.fundir(pedido({ estado: 'listo' }));
+  expect(tablero.datos.leer().pedidos).toMatchObject([{ estado: 'listo' }]);
 });

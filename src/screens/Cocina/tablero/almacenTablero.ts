@@ -16,12 +16,13 @@ export type ApiDeTablero = Pick<ClienteApi, 'getTablero' | 'getRepartidores'>;
 
 const FINALIZADOS_POR_TANDA = 100;
 const VUELTAS_DE_CARGA = 3;
-const OIDOS_RECORDADOS = 50;
+/** An answer trails its own event by less than this; the same order read later is news again. */
+const ECO_MS = 2_000;
 
 const nuevosPrimero = (a: PedidoListado, b: PedidoListado): number =>
   a.created_at === b.created_at ? b.id - a.id : a.created_at < b.created_at ? 1 : -1;
 
-export function crearTablero(pitar: () => void) {
+export function crearTablero(pitar: () => void, ahora = Date.now) {
   const datos = crearAlmacen<DatosDeTablero>({
     cargado: false,
     pedidos: [],
@@ -36,7 +37,8 @@ export function crearTablero(pitar: () => void) {
   let finalizados = FINALIZADOS_POR_TANDA;
   let generacion = 0;
   let cambiosEnVivo = 0;
-  let oidos: string[] = [];
+  let oidos: { texto: string; cuando: number }[] = [];
+  const recientes = () => oidos.filter(({ cuando }) => ahora() - cuando < ECO_MS);
 
   /** An answer that travelled while an order changed may be older than the board: it is asked for again. */
   async function cargarTablero(api: ApiDeTablero): Promise<void> {
@@ -73,7 +75,7 @@ export function crearTablero(pitar: () => void) {
   }
 
   function oir(pedido: PedidoListado): void {
-    oidos = [JSON.stringify(pedido), ...oidos].slice(0, OIDOS_RECORDADOS);
+    oidos = [...recientes(), { texto: JSON.stringify(pedido), cuando: ahora() }];
     poner(pedido);
   }
 
@@ -90,7 +92,8 @@ export function crearTablero(pitar: () => void) {
     },
     /** Takes the answer of an action, unless its event came first: later events would be undone. */
     fundir(pedido: PedidoListado): void {
-      if (!oidos.includes(JSON.stringify(pedido))) poner(pedido);
+      const texto = JSON.stringify(pedido);
+      if (!recientes().some((oido) => oido.texto === texto)) poner(pedido);
     },
     retocar(id: number, cambio: Partial<PedidoListado>): void {
       const pedido = buscar(id);
