@@ -22,7 +22,7 @@ const abrir = async () => {
   pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 } });
 };
 
-/** A control that has just come under the pointer is deaf for a moment: it is pressed with the keyboard. */
+/** Waits until the button can be used, and presses it with the keyboard, which no guard against double taps holds back. */
 const pulsar = (name: string | RegExp) =>
   boton(name).and(pagina.locator(':not(:disabled)')).last().press('Enter');
 
@@ -92,6 +92,13 @@ test('all invoices are marked, loaded or not, and go into one PDF; a change of t
   await ver('Guarda «Resumen_facturas_');
   await pulsar('Cerrar');
 
+  await pulsar('Enviar');
+  await pagina.getByLabel('Correo de destino').fill('gestor@ejemplo.es');
+  await pagina.evaluate('window.open = (enlace) => void (document.title = enlace)');
+  for (const paso of ['Preparar el correo', 'gestor@ejemplo.es']) await pulsar(paso);
+  expect(await pagina.title()).toMatch(/^mailto:gestor@ejemplo\.es\?subject=102%20facturas/);
+  await pulsar('Cerrar');
+
   await pagina.getByLabel('Buscar (número').fill(numero(7));
   await ver('Marca facturas para agruparlas');
   await ver('1 de 1 factura');
@@ -108,4 +115,34 @@ test('a cashier reads the invoice of an order, and is told why the rest is not h
   expect(await boton('Anular Solo encargado o dueño').isEnabled()).toBe(false);
   await pulsar('Ver historial');
   await ver('Factura emitida');
+});
+
+test('the invoicing settings are saved with the invoices PIN, and a refusal keeps what was typed', async () => {
+  const ana = local.persona('Ana');
+  await ana.lograr('POST', '/api/supervisores/supervisor', { pin: '1111' });
+  await ana.lograr('PUT', '/api/supervisores/pin/facturas', { pin: '2345' }, { 'X-Pin-Supervisor': '1111' });
+  await abrir();
+  await pulsar('Ajustes');
+  await pagina.getByRole('tab', { name: 'Pagos y facturación' }).press('Enter');
+  const guardarConPin = async () => {
+    await pulsar('Guardar');
+    // The on-screen keyboard has keys of the same names.
+    const dialogo = pagina.getByRole('dialog', { name: 'PIN de facturas' });
+    for (const name of [...'2345', 'Aceptar']) await dialogo.getByRole('button', { name }).press('Enter');
+  };
+  const serie = pagina.getByLabel('Serie de las rectificativas');
+  await serie.fill('f');
+  await guardarConPin();
+  await ver('tienen que ser distintas');
+  expect(await serie.inputValue()).toBe('f');
+  await serie.fill('rc');
+  await guardarConPin();
+  await ver('Rectificativas: RC');
+  expect(await serie.inputValue()).toBe('RC');
+
+  await pagina.getByRole('switch', { name: 'Modo Veri*Factu' }).press('Enter');
+  await pulsar('Activar');
+  await ver('Modo Veri*Factu activado.');
+  await pulsar('Revisar el IVA de los productos');
+  await pagina.getByRole('dialog').getByText('Hamburguesa').first().waitFor();
 });

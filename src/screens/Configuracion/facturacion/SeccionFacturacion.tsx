@@ -3,6 +3,7 @@ import { type InputHTMLAttributes, useState } from 'react';
 import type { AjustesFactura, RespuestaAjustesFactura } from '../../../../comun/tipos/factura.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
+import { ModalIvaProductos } from '../../../components/catalogo/ModalIvaProductos.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
 import { clases } from '../../../utils/clases.ts';
 import { preguntar } from '../../../utils/preguntar.ts';
@@ -78,6 +79,7 @@ function Formulario({
   ajustes,
 }: RespuestaAjustesFactura & { ajustes: Datos<RespuestaAjustesFactura> }) {
   const [escritos, ponerEscritos] = useState<Record<string, string>>({});
+  const [revisando, ponerRevisando] = useState(false);
   const guardado = usarGuardado({ conCancelado: true });
   const cambiados = Object.entries(escritos).filter(([clave, texto]) => texto !== valores[clave]);
 
@@ -143,7 +145,9 @@ function Formulario({
         >
           Guardar
         </Boton>
+        <Boton onClick={() => ponerRevisando(true)}>Revisar el IVA de los productos</Boton>
       </Linea>
+      {revisando && <ModalIvaProductos alGuardar={ajustes.recargar} alCerrar={() => ponerRevisando(false)} />}
       <Mensajes de={guardado} />
       <div className={clases(estilos.modo, efectivos.modoVerifactu && estilos.activo)}>
         <Interruptor activo={efectivos.modoVerifactu} alCambiar={cambiarModo}>
