@@ -15,7 +15,7 @@ import type {
   PagoDiscrepante,
   PagoRecibido,
 } from './tipos/pago.ts';
-import type { FacturaDePedido, NotificacionPedido, PedidoCompleto } from './tipos/pedido.ts';
+import type { EstadoPedido, FacturaDePedido, NotificacionPedido, PedidoCompleto } from './tipos/pedido.ts';
 import type { TrabajoImpresion } from './tipos/puente.ts';
 import type { Repartidor } from './tipos/reparto.ts';
 import type { EstadoTunel } from './tipos/tunel.ts';
@@ -60,6 +60,7 @@ export interface Eventos {
   'reparto:cobro_efectivo_error': FalloDeCobro;
   'reparto:cobro_datafono': CobroDeRepartidor;
   'reparto:cobro_datafono_error': FalloDeCobro;
+  'reparto:sincronizado': { pedido_id: number; estado: EstadoPedido };
   'reparto:ticket_error': { pedido_id: number; error: string };
 
   'camarero:actualizado': Partial<Camarero> & { id: number };

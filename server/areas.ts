@@ -8,9 +8,10 @@ import { montarArranque } from './montaje/arranque.ts';
 import { prepararClavesSsh } from './montaje/clavesSsh.ts';
 import { montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
-import { montarRepartidores } from './montaje/reparto.ts';
+import { montarRepartidores, montarRepartoEnEnlace } from './montaje/reparto.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { montarTunel } from './montaje/tunel.ts';
+import { accesoWebRepartoRouter } from './routes/accesoWebReparto.ts';
 import { analiticaRouter } from './routes/analitica.ts';
 import { arranqueRouter } from './routes/arranque.ts';
 import { backupRouter } from './routes/backup.ts';
@@ -95,6 +96,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/reset-fabrica', resetFabricaRouter],
   ['/api/panel', panelRouter],
   ['/api/supervisores', supervisoresRouter],
+  ['/api/usuarios/web-reparto', accesoWebRepartoRouter],
   ['/api/usuarios', usuariosRouter],
   ['/api/terminal', terminalRouter],
   ['/api/fichajes/camareros', fichajesCamarerosRouter],
@@ -134,6 +136,7 @@ export const iniciadores: readonly Iniciador[] = [
  */
 export const iniciadoresAlEscuchar: readonly Iniciador[] = [
   montarTunel,
+  montarRepartoEnEnlace,
   montarArranque,
   ({ db }) => void limpiarIdempotencia(db),
 ];

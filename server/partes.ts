@@ -1,7 +1,12 @@
 // The stateful parts that areas share by name. A part is absent until `montaje/` has built it.
+
+import type { EstadoEnvioUsuarios, PasadaDeEnvio } from '../comun/tipos/webReparto.ts';
 import type { Copias } from './services/copias/copias.ts';
 import type { Documentos } from './services/facturacion/documentos/documentos.ts';
+import type { PagosMaster } from './services/pagos/pagosMaster.ts';
 import type { FilaUsuario } from './services/personal/usuariosService.ts';
+import type { RepartoMaster } from './services/reparto/repartoMaster.ts';
+import type { RepartoPago } from './services/reparto/repartoPago.ts';
 import type { ArranqueMaster } from './services/tunel/arranque/arranqueMaster.ts';
 import type { Tunel } from './services/tunel/iniciarTunel.ts';
 import type { ServiciosDelEnlace } from './services/tunel/serviciosDelEnlace.ts';
@@ -27,8 +32,14 @@ export interface Partes extends ServiciosDelEnlace {
 
   usuariosSync: ServiciosDelEnlace['usuariosSync'] & {
     encolarPin(usuario: FilaUsuario, pin: string): void;
-    encolarUsuario(id: number): void;
+    encolarUsuario(id?: number): void;
+    forzarEnvio(): Promise<PasadaDeEnvio>;
+    estado(): EstadoEnvioUsuarios;
   };
+
+  pagos: PagosMaster;
+  repartoMaster: RepartoMaster;
+  repartoPago: RepartoPago;
 
   anuncioPrincipal: { revisar(): unknown; detener(): Promise<void> };
 }

@@ -25,6 +25,7 @@ test.each([
 ])('%s with %j and %j is refused with %i', async (ruta, cuerpo, cabeceras, status, code) => {
   const registrarPagos = vi.fn();
   local.servidor.app.set('pagos', { registrarPagos });
+  local.servidor.app.set('cobrosEfectivo', undefined);
   expect(await central.avisar(ruta, cuerpo, cabeceras)).toMatchObject({
     status,
     cuerpo: { error: { code } },

@@ -1,7 +1,10 @@
 // The verbs of the delivery scenes, on top of `escena.ts`.
+import { beforeEach } from 'vitest';
 import type { NuevoPedido, PedidoCompleto } from '../comun/tipos/pedido.ts';
 import type { Repartidor } from '../comun/tipos/reparto.ts';
-import { ana, carta } from './escena.ts';
+import { abrirCentral, type Central } from './central.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
+import { crearRelojDePrueba } from './reloj.ts';
 
 export const REPARTIDORES = '/api/repartidores';
 
@@ -36,4 +39,30 @@ export async function enLaCalle(repartidorId: number, cantidad = 1): Promise<num
   const { id } = await aDomicilio(cantidad);
   await sacar(id, repartidorId);
   return id;
+}
+
+export let reloj = crearRelojDePrueba();
+
+/** The scene, with the link's waits on `reloj`. */
+export function abrirConReloj(): void {
+  const enlace = { reloj };
+  beforeEach(() => {
+    reloj = crearRelojDePrueba();
+    enlace.reloj = reloj;
+  });
+  abrirEnCadaPrueba({ enlace });
+}
+
+/** Enrols the restaurant with a central server that takes every order and gives links p1, p2… The feed is on. */
+export async function darDeAlta(): Promise<Central> {
+  const central = await abrirCentral();
+  let enlaces = 0;
+  central.atender('* /api/slave/pedidos/*', () => ({ ok: true }));
+  central.atender('POST /api/slave/pagos', () => ({
+    pago_id: `p${++enlaces}`,
+    url: `https://pagar.example/${enlaces}`,
+  }));
+  central.enlazar(local);
+  await reloj.avanzar(10_000);
+  return central;
 }

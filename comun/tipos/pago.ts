@@ -7,6 +7,7 @@ export interface AvisoDePedido {
 
 export interface PagoRecibido extends AvisoDePedido {
   importe: number;
+  repartidor_id?: number | null;
 }
 
 /** Money was taken that the order did not expect. */
@@ -15,13 +16,21 @@ export interface PagoDiscrepante extends PagoRecibido {
 }
 
 export interface CobroDeRepartidor extends PagoRecibido {
+  cobro_id?: string;
   recibido?: number | null;
   cambio?: number | null;
-  repartidor?: { nombre?: string } | null;
+  propina?: number;
+  pagado_at?: string;
+  repartidor?: { id?: unknown; nombre?: string } | null;
 }
 
-export interface FalloDeCobro extends AvisoDePedido {
+/** An order that this PC does not know is named by the central server's own texts. */
+export interface FalloDeCobro {
+  cobro_id?: string;
+  pedido_id: number | string;
+  numero_dia?: number | string | null;
   importe?: number | null;
   repartidor?: string | null;
+  codigo?: string;
   motivo: string;
 }

@@ -1,8 +1,16 @@
+import { compartir } from '../compartidos.ts';
+import { parteDe } from '../partes.ts';
+import { crearCobrosRepartidor } from '../services/pagos/cobrosRepartidor.ts';
+import { DATAFONO, EFECTIVO } from '../services/pagos/formasDeCobro.ts';
+import { crearPagosMaster } from '../services/pagos/pagosMaster.ts';
 import { emitirCambios } from '../services/reparto/emitirReparto.ts';
 import {
   fijarNotificadorDeRepartidores,
   liberarRepartidoresOciosos,
 } from '../services/reparto/liberarRepartidor.ts';
+import { crearRepartoMaster } from '../services/reparto/repartoMaster.ts';
+import { crearRepartoPago } from '../services/reparto/repartoPago.ts';
+import { relojDelSistema } from '../utils/reloj.ts';
 import { cadaCierto } from '../utils/segundoPlano.ts';
 import type { Iniciador } from './servidor.ts';
 
@@ -11,4 +19,27 @@ const LIMPIEZA_MS = 60_000;
 export const montarRepartidores: Iniciador = ({ db, io }) => {
   fijarNotificadorDeRepartidores(db, (id) => emitirCambios(io, db, { repartidoresIds: [id] }));
   return cadaCierto('repartidores', LIMPIEZA_MS, () => liberarRepartidoresOciosos(db));
+};
+
+/** What delivery has on the central link, which is mounted before it: the feed, the payments and the departure. */
+export const montarRepartoEnEnlace: Iniciador = ({ app, db, io, port, opciones }) => {
+  const tunel = parteDe(app, 'tunel');
+  if (!tunel) throw new Error('el enlace con el master no está montado');
+  const { cliente, log, sincronizador } = tunel;
+  const comunes = { db, io, port, cliente, log, reloj: opciones.enlace?.reloj ?? relojDelSistema };
+  const repartoMaster = crearRepartoMaster(comunes);
+  const pagos = crearPagosMaster({
+    ...comunes,
+    sincronizarPedido: repartoMaster.sincronizarPedido,
+    sinConexion: () => sincronizador.ultimoHeartbeat?.ok === false,
+  });
+  compartir(app, {
+    repartoMaster,
+    pagos,
+    cobrosEfectivo: crearCobrosRepartidor(EFECTIVO, comunes),
+    cobrosDatafono: crearCobrosRepartidor(DATAFONO, comunes),
+    repartoPago: crearRepartoPago({ db, io, port, pagos, sincronizador }),
+  });
+  repartoMaster.vigilar();
+  return repartoMaster.detener;
 };

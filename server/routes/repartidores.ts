@@ -7,6 +7,7 @@ import type {
 } from '../../comun/tipos/reparto.ts';
 import { baseDe, crearRouter, ioDe, lectorDe, puertoDe } from '../compartidos.ts';
 import { guardarSinMas, transaccion } from '../db/sqlite.ts';
+import { parteDe } from '../partes.ts';
 import { trasCobrar } from '../services/caja/cobrarPedido.ts';
 import { esDesdeUnPc } from '../services/equipos/origenPeticion.ts';
 import { imprimirHojaRuta, imprimirLiquidacion } from '../services/impresion/impresionReparto.ts';
@@ -120,6 +121,7 @@ function salir<C extends Cambios, R>(req: Request, guardar: () => C, respuestaDe
     return respuestaDe(cambios);
   });
   emitirCambios(io, db, cambios);
+  enSegundoPlano('reparto', () => parteDe(req.app, 'repartoPago')?.alSalir(cambios.pedidosIds));
   for (const id of cambios.pedidosIds) enSegundoPlano('reparto', () => imprimirAlReparto(db, io, id, puerto));
   return respuesta;
 }

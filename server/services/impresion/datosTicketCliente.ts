@@ -39,7 +39,7 @@ function enlaceDePago(db: Base, pedido: PedidoCompleto, port: number | null | un
   return ticketSinQr(db, pedido) ? null : obtenerUrlPago(db, port, pedido.id);
 }
 
-function ticketSinQr(db: Base, pedido: Pick<PedidoCompleto, 'tipo'>): boolean {
+export function ticketSinQr(db: Base, pedido: Pick<PedidoCompleto, 'tipo'>): boolean {
   const { qr } = getPolitica(db, pedido.tipo);
   return qr === 'heredar' ? quitarQrDeComandas(db) : qr === 'no';
 }

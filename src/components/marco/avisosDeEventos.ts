@@ -11,7 +11,7 @@ interface AvisoDeEvento {
   ms: number;
 }
 
-const numero = ({ numero_dia, pedido_id }: AvisoDePedido): number => numero_dia ?? pedido_id;
+const numero = ({ numero_dia, pedido_id }: AvisoDePedido | FalloDeCobro) => numero_dia ?? pedido_id;
 
 const bien = (texto: string, ms: number): AvisoDeEvento => ({ tipo: 'ok', texto, ms });
 const mal = (texto: string, ms = 0): AvisoDeEvento => ({ tipo: 'error', texto, ms });

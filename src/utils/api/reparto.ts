@@ -10,9 +10,19 @@ import type {
   SalidaHecha,
   TurnoCerrado,
 } from '../../../comun/tipos/reparto.ts';
-import { type Datos, enRuta, siHay, todos, type Verbos } from './verbos.ts';
+import type {
+  AccesoWeb,
+  CambiosDeAccesoWeb,
+  DesbloqueoWeb,
+  EnvioWebReparto,
+  NuevoAccesoWeb,
+  ResumenWebReparto,
+} from '../../../comun/tipos/webReparto.ts';
+import { enRuta, siHay, todos, type Verbos } from './verbos.ts';
 
 type Hecho = { ok: true };
+
+const WEB = '/api/usuarios/web-reparto';
 
 export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
   getRepartidores: (bajas = false) => get<ListaDeRepartidores>(`/api/repartidores${bajas ? '?bajas=1' : ''}`),
@@ -60,11 +70,11 @@ export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
     hasta?: string;
     todos?: boolean;
   } = {}) => get<PedidoDeReparto[]>(`/api/repartos${siHay({ desde, hasta, todos: completo && 1 })}`),
-  getAccesoWebReparto: () => get('/api/usuarios/web-reparto'),
-  crearAccesoWebReparto: (datos: Datos) => post('/api/usuarios/web-reparto', datos),
-  actualizarAccesoWebReparto: (uuid: string, datos: Datos) =>
-    put(`/api/usuarios/web-reparto/${enRuta(uuid)}`, datos),
-  eliminarAccesoWebReparto: (uuid: string) => borrar(`/api/usuarios/web-reparto/${enRuta(uuid)}`),
-  enviarAccesoWebReparto: () => post('/api/usuarios/web-reparto/enviar'),
-  desbloquearReparto: (usuario: string) => post('/api/usuarios/web-reparto/desbloquear', { usuario }),
+  getAccesoWebReparto: () => get<ResumenWebReparto>(WEB),
+  crearAccesoWebReparto: (datos: NuevoAccesoWeb) => post<AccesoWeb>(WEB, datos),
+  actualizarAccesoWebReparto: (uuid: string, datos: CambiosDeAccesoWeb) =>
+    put<AccesoWeb>(`${WEB}/${enRuta(uuid)}`, datos),
+  eliminarAccesoWebReparto: (uuid: string) => borrar<Hecho>(`${WEB}/${enRuta(uuid)}`),
+  enviarAccesoWebReparto: () => post<EnvioWebReparto>(`${WEB}/enviar`),
+  desbloquearReparto: (usuario: string) => post<DesbloqueoWeb>(`${WEB}/desbloquear`, { usuario }),
 });
