@@ -3,6 +3,7 @@ import type { AperturaCajon, CierreCaja, MovimientoCaja } from './tipos/caja.ts'
 import type { Camarero } from './tipos/camarero.ts';
 import type { CartaActualizada } from './tipos/cartaArchivo.ts';
 import type { AnadidoNoImpreso, Cocina } from './tipos/cocina.ts';
+import type { EstadoCopiaNube } from './tipos/copiaNube.ts';
 import type { EstadoArranqueMaster, ResumenSincronizacion } from './tipos/enlace.ts';
 import type { FichajeCamarero } from './tipos/fichaje.ts';
 import type { ImpresionActualizada } from './tipos/impresion.ts';
@@ -76,6 +77,7 @@ export interface Eventos {
 
   'tunel:estado': EstadoTunel;
   'tunel:resumen': ResumenSincronizacion;
+  'copia-nube:estado': EstadoCopiaNube;
   'arranque:master': EstadoArranqueMaster;
 
   'oficina:estado': EstadoOficina;

@@ -6,6 +6,7 @@ import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { limpiarIdempotencia } from './middleware/idempotencia.ts';
 import { montarArranque } from './montaje/arranque.ts';
 import { prepararClavesSsh } from './montaje/clavesSsh.ts';
+import { montarCopiaNube } from './montaje/copiaNube.ts';
 import { montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
 import { montarRepartidores, montarRepartoEnEnlace } from './montaje/reparto.ts';
@@ -25,6 +26,7 @@ import { clienteRouter } from './routes/cliente.ts';
 import { clientesRouter } from './routes/clientes.ts';
 import { cocinasRouter } from './routes/cocinas.ts';
 import { configRouter } from './routes/config.ts';
+import { copiaNubeRouter } from './routes/copiaNube.ts';
 import { equiposRouter } from './routes/equipos.ts';
 import { facturacionAjustesRouter } from './routes/facturacionAjustes.ts';
 import { facturasRouter } from './routes/facturas.ts';
@@ -99,6 +101,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/usuarios/web-reparto', accesoWebRepartoRouter],
   ['/api/usuarios', usuariosRouter],
   ['/api/terminal', terminalRouter],
+  ['/api/copia-nube', copiaNubeRouter],
   ['/api/fichajes/camareros', fichajesCamarerosRouter],
   ['/api/fichajes', fichajesRouter],
   ['/api/facturas', facturasRouter],
@@ -136,6 +139,7 @@ export const iniciadores: readonly Iniciador[] = [
  */
 export const iniciadoresAlEscuchar: readonly Iniciador[] = [
   montarTunel,
+  montarCopiaNube,
   montarRepartoEnEnlace,
   montarArranque,
   ({ db }) => void limpiarIdempotencia(db),

@@ -1,6 +1,7 @@
 // The stateful parts that areas share by name. A part is absent until `montaje/` has built it.
 
 import type { EstadoEnvioUsuarios, PasadaDeEnvio } from '../comun/tipos/webReparto.ts';
+import type { CopiaNube } from './services/copiaNube/copiaNube.ts';
 import type { Copias } from './services/copias/copias.ts';
 import type { Documentos } from './services/facturacion/documentos/documentos.ts';
 import type { PagosMaster } from './services/pagos/pagosMaster.ts';
@@ -26,7 +27,7 @@ export interface Partes extends ServiciosDelEnlace {
 
   copias: Copias;
 
-  copiaNube: { alCerrarCaja(): unknown; alCambiarElLocal(): unknown };
+  copiaNube: CopiaNube;
 
   cartaMaster: ServiciosDelEnlace['cartaMaster'] & { marcarCambiada(): void };
 

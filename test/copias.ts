@@ -4,6 +4,8 @@ import { dirname, join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import type { Base } from '../server/db/sqlite.ts';
 import type { OpcionesServidor } from '../server/montaje/servidor.ts';
+import { sha256De } from '../server/services/copiaNube/firmas.ts';
+import { type Central, type Llamada, negar } from './central.ts';
 import { abrirRestaurante } from './restaurante.ts';
 
 export type Archivos = Record<string, string>;
@@ -48,4 +50,35 @@ export async function abrirOtroPc(opciones: Partial<OpcionesServidor> = {}) {
   };
   onTestFinished(() => pc.local.cerrar());
   return pc;
+}
+
+/** Has the central server take cloud copies, describe them and hand them back. */
+export function guardarCopias(central: Central): void {
+  const copias: Llamada[] = [];
+  const describir = (copia?: Llamada) =>
+    copia && {
+      received_at: copia.cabeceras['x-backup-taken-at'],
+      taken_at: String(copia.cabeceras['x-backup-taken-at']),
+      origin: String(copia.cabeceras['x-backup-origin']),
+      bytes: copia.bytes.length,
+      sha256: sha256De(copia.bytes),
+      integrity: 'ok',
+    };
+  central.atender('PUT /api/slave/backup', (copia) => {
+    if (copia.cabeceras['x-backup-sha256'] !== sha256De(copia.bytes)) return negar(400, 'BAD_CHECKSUM');
+    copias.unshift(copia);
+    return describir(copia);
+  });
+  central.atender('GET /api/slave/backup', () => ({
+    latest: describir(copias[0]) ?? null,
+    previous: describir(copias[1]) ?? null,
+  }));
+  central.atender('GET /api/slave/backup/*', ({ ruta }) => {
+    const copia = copias[ruta.endsWith('previous') ? 1 : 0];
+    const descrita = describir(copia);
+    if (!copia || !descrita) return negar(404, 'NOT_FOUND');
+    const { sha256, taken_at, origin } = descrita;
+    const headers = { 'X-Backup-Sha256': sha256, 'X-Backup-Taken-At': taken_at, 'X-Backup-Origin': origin };
+    return new Response(new Uint8Array(copia.bytes), { headers });
+  });
 }

@@ -105,7 +105,11 @@ export async function abrirRestaurante(
     sinClavesSsh: true,
     documentos: join(carpeta, 'Documentos'),
     ...opciones,
-    copias: { rutaPlantilla: join(carpeta, 'ticket-plantilla.txt'), ...opciones.copias },
+    copias: {
+      rutaPlantilla: join(carpeta, 'ticket-plantilla.txt'),
+      directorioTemporal: carpeta,
+      ...opciones.copias,
+    },
     enlace: { ...enlaceDePrueba, ...opciones.enlace },
   });
   const http = servidor.io.httpServer;

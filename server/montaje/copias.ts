@@ -12,6 +12,8 @@ import type { Iniciador, OpcionesServidor, Restauracion } from './servidor.ts';
 export interface CosturasDeCopias {
   reloj?: Reloj;
   rutaPlantilla?: string;
+  /** Where a cloud copy is made and downloaded. */
+  directorioTemporal?: string;
 }
 
 export const montarCopias: Iniciador = ({ app, db, dataDir, opciones }) => {
@@ -24,5 +26,5 @@ export const montarCopias: Iniciador = ({ app, db, dataDir, opciones }) => {
 export const restaurarAlArrancar = (opciones: OpcionesServidor): Restauracion =>
   aplicarRestauracionPendiente(opciones.dbPath, plantillaDe(opciones));
 
-const plantillaDe = ({ copias, dbPath }: OpcionesServidor): string =>
+export const plantillaDe = ({ copias, dbPath }: OpcionesServidor): string =>
   copias?.rutaPlantilla ?? elegirRutaPlantilla({ carpetaDatos: dirname(dbPath) });

@@ -7,7 +7,7 @@ import type { ResumenDeCopia } from '../../../comun/tipos/copias.ts';
 import { abrirArchivo, type Base, instantanea, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
-import { BASE, esRutaDeFoto, FOTOS, PLANTILLA, volcarAlDisco } from './archivos.ts';
+import { BASE, esRutaDeFoto, esRutaSegura, FOTOS, PLANTILLA, volcarAlDisco } from './archivos.ts';
 import { conBaseSuelta, estaDanada, hayTabla, resumir } from './baseSuelta.ts';
 import { type FilaDeAjuste, ponerAjustesDeEsteEquipo } from './clavesDeEsteEquipo.ts';
 
@@ -87,6 +87,7 @@ function sacarFicheros(db: Base, carpeta: string): string[] {
   const avisos: string[] = [];
   for (const fila of db.prepare('SELECT ruta, contenido, sha256 FROM _copia_ficheros').iterate()) {
     const ruta = String(fila.ruta);
+    if (!esRutaSegura(ruta)) throw fallo('La copia está dañada o incompleta', 400);
     const nombre = ruta === `plantillas/${PLANTILLA}` ? PLANTILLA : esRutaDeFoto(ruta) && ruta;
     if (!nombre) {
       const motivo = ruta.startsWith('certificados/')

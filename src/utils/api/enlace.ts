@@ -1,3 +1,4 @@
+import type { CualCopia, EstadoCopiaNube, RestauracionDeLaNube } from '../../../comun/tipos/copiaNube.ts';
 import type { EstadoOficina } from '../../../comun/tipos/oficina.ts';
 import type {
   AltaAceptada,
@@ -27,10 +28,13 @@ export const apiEnlace = ({ get, post, put }: Verbos) => ({
   observarHostKeyMaster: () => get<ResultadoHostKey>('/api/tunel/host-key/observada'),
   verificarHostKeyMaster: () => post<ResultadoHostKey>('/api/tunel/host-key/verificar'),
 
-  getCopiaNube: (refrescar = false) => get(`/api/copia-nube/estado${refrescar ? '?refrescar=1' : ''}`),
-  subirCopiaNube: () => post('/api/copia-nube/subir'),
-  restaurarCopiaNube: (cual = 'latest') => post('/api/copia-nube/restaurar', { cual }),
-  setCopiaNubeTrasCierre: (activo: boolean) => put('/api/copia-nube/ajustes', { tras_cierre: activo }),
+  getCopiaNube: (refrescar = false) =>
+    get<EstadoCopiaNube>(`/api/copia-nube/estado${refrescar ? '?refrescar=1' : ''}`),
+  subirCopiaNube: () => post<EstadoCopiaNube & { iniciada: boolean }>('/api/copia-nube/subir'),
+  restaurarCopiaNube: (cual: CualCopia = 'latest') =>
+    post<RestauracionDeLaNube>('/api/copia-nube/restaurar', { cual }),
+  setCopiaNubeTrasCierre: (activo: boolean) =>
+    put<EstadoCopiaNube>('/api/copia-nube/ajustes', { tras_cierre: activo }),
   getOficinaEstado: () => get<EstadoOficina>('/api/oficina/estado'),
 
   getGestionAjustes: () => get('/api/gestion-ajustes'),

@@ -52,7 +52,7 @@ interface Peticion {
   autenticado?: boolean;
   cuerpo?: object;
   conSlaveId?: boolean;
-  cuerpoBinario?: Uint8Array;
+  cuerpoBinario?: Uint8Array | Blob;
   cabecerasExtra?: Record<string, string>;
 }
 

@@ -1,0 +1,29 @@
+import { tmpdir } from 'node:os';
+import { compartir } from '../compartidos.ts';
+import { parteDe } from '../partes.ts';
+import { getConfig } from '../services/config/configService.ts';
+import { crearCopiaNube } from '../services/copiaNube/copiaNube.ts';
+import { prepararCopia } from '../services/copiaNube/prepararCopia.ts';
+import { relojDelSistema } from '../utils/reloj.ts';
+import { versionDeLaApp } from '../utils/version.ts';
+import { plantillaDe } from './copias.ts';
+import type { Iniciador } from './servidor.ts';
+
+export const montarCopiaNube: Iniciador = ({ app, db, io, dataDir, uploadsDir, opciones }) => {
+  const tunel = parteDe(app, 'tunel');
+  if (!tunel) throw new Error('El enlace con el master se monta antes que la copia en la nube.');
+  const { cliente, log } = tunel;
+  const { reloj = relojDelSistema, directorioTemporal = tmpdir() } = opciones.copias ?? {};
+  const comun = { dataDir, directorioTemporal, versionApp: versionDeLaApp() };
+  const rutaPlantilla = plantillaDe(opciones);
+
+  const copiaNube = crearCopiaNube({
+    ...{ ...comun, db, io, cliente, log, reloj },
+    preparar: (origen) =>
+      prepararCopia(db, { ...comun, uploadsDir, rutaPlantilla, origen, ahora: reloj.ahora }),
+    relevoActivo: () => !!getConfig(db, 'relevo_permisos'),
+  });
+  compartir(app, { copiaNube });
+  copiaNube.iniciar();
+  return copiaNube.detener;
+};
