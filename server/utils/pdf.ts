@@ -15,11 +15,13 @@ export interface OpcionesDePdf {
   /** In points, on all four sides. */
   margen: number;
   apaisado?: boolean;
+  /** Now, unless the same content has to give the same bytes. */
+  creado?: Date;
 }
 
 /** The bytes of an A4 document. Every text that `dibujar` writes or measures passes `textoPdf` by itself. */
 export async function crearPdf(
-  { titulo, autor, margen, apaisado = false }: OpcionesDePdf,
+  { titulo, autor, margen, apaisado = false, creado = new Date() }: OpcionesDePdf,
   dibujar: (doc: DocumentoPdf) => void,
 ): Promise<Buffer> {
   // The writer takes long to load, and most starts never make a PDF.
@@ -28,7 +30,7 @@ export async function crearPdf(
     size: 'A4',
     layout: apaisado ? 'landscape' : 'portrait',
     margin: margen,
-    info: { Title: titulo, Author: autor || 'Tavol' },
+    info: { Title: titulo, Author: autor || 'Tavol', CreationDate: creado },
   });
   for (const metodo of ['text', 'widthOfString', 'heightOfString'] as const) {
     const original = doc[metodo].bind(doc) as (texto: string, ...resto: unknown[]) => never;

@@ -3,6 +3,7 @@ import { eurosTexto } from '../../../../comun/dinero.ts';
 import { lineasDeDireccion } from '../../../../comun/direccionFactura.ts';
 import { conComa, etiquetaFormaPago, fechaES } from '../../../../comun/textosFactura.ts';
 import type { DesgloseIva, FacturaCompleta } from '../../../../comun/tipos/factura.ts';
+import { fechaDeUtc, nowUtc } from '../../../utils/fechas.ts';
 import { crearPdf, FUENTE } from '../../../utils/pdf.ts';
 import { COLOR, columnasDesde, crearPluma, type Letra, type Pluma, titulosDe } from './pluma.ts';
 import {
@@ -36,13 +37,17 @@ const COLUMNAS_DE_DESGLOSE = columnasDesde(INICIO_DEL_DESGLOSE, 4.75, [
   ['Importe', 70, 'cifra'],
 ]);
 
+/** Dated by its content: an invoice that has not changed is not sent to the office again for its PDF. */
+const fechaDe = (facturas: readonly FacturaCompleta[]): Date =>
+  fechaDeUtc(facturas.at(-1)?.emitida_at ?? nowUtc());
+
 /** Each invoice begins on a page of its own. */
 export const generarPdfFacturas = (
   facturas: readonly FacturaCompleta[],
   emisor: Emisor,
   titulo = `Factura ${facturas[0]?.numero_texto}`,
 ): Promise<Buffer> =>
-  crearPdf({ titulo, autor: emisor.nombre, margen: MARGEN }, (doc) => {
+  crearPdf({ titulo, autor: emisor.nombre, margen: MARGEN, creado: fechaDe(facturas) }, (doc) => {
     const pluma = crearPluma(doc);
     const marcar = () => marcaDeAnulada(pluma);
     for (const [i, factura] of facturas.entries()) {
