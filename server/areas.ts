@@ -9,6 +9,7 @@ import { prepararClavesSsh } from './montaje/clavesSsh.ts';
 import { montarCopiaNube } from './montaje/copiaNube.ts';
 import { montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
+import { montarOficina } from './montaje/oficina.ts';
 import { montarRepartidores, montarRepartoEnEnlace } from './montaje/reparto.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { montarTunel } from './montaje/tunel.ts';
@@ -39,6 +40,7 @@ import { impresoraRouter } from './routes/impresora.ts';
 import { informesRouter } from './routes/informes.ts';
 import { insumosRouter } from './routes/insumos.ts';
 import { inventarioRouter } from './routes/inventario.ts';
+import { oficinaRouter } from './routes/oficina.ts';
 import { pagoRouter } from './routes/pago.ts';
 import { panelRouter } from './routes/panel.ts';
 import { pedidosRouter } from './routes/pedidos.ts';
@@ -101,6 +103,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/usuarios/web-reparto', accesoWebRepartoRouter],
   ['/api/usuarios', usuariosRouter],
   ['/api/terminal', terminalRouter],
+  ['/api/oficina', oficinaRouter],
   ['/api/copia-nube', copiaNubeRouter],
   ['/api/fichajes/camareros', fichajesCamarerosRouter],
   ['/api/fichajes', fichajesRouter],
@@ -142,5 +145,6 @@ export const iniciadoresAlEscuchar: readonly Iniciador[] = [
   montarCopiaNube,
   montarRepartoEnEnlace,
   montarArranque,
+  montarOficina,
   ({ db }) => void limpiarIdempotencia(db),
 ];

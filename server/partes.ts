@@ -1,11 +1,12 @@
 // The stateful parts that areas share by name. A part is absent until `montaje/` has built it.
 
-import type { EstadoEnvioUsuarios, PasadaDeEnvio } from '../comun/tipos/webReparto.ts';
+import type { CartaMaster } from './services/cartas/cartaMaster.ts';
 import type { CopiaNube } from './services/copiaNube/copiaNube.ts';
 import type { Copias } from './services/copias/copias.ts';
 import type { Documentos } from './services/facturacion/documentos/documentos.ts';
+import type { OficinaSync } from './services/oficina/oficinaSync.ts';
+import type { UsuariosSync } from './services/oficina/usuariosSync.ts';
 import type { PagosMaster } from './services/pagos/pagosMaster.ts';
-import type { FilaUsuario } from './services/personal/usuariosService.ts';
 import type { RepartoMaster } from './services/reparto/repartoMaster.ts';
 import type { RepartoPago } from './services/reparto/repartoPago.ts';
 import type { ArranqueMaster } from './services/tunel/arranque/arranqueMaster.ts';
@@ -29,14 +30,9 @@ export interface Partes extends ServiciosDelEnlace {
 
   copiaNube: CopiaNube;
 
-  cartaMaster: ServiciosDelEnlace['cartaMaster'] & { marcarCambiada(): void };
-
-  usuariosSync: ServiciosDelEnlace['usuariosSync'] & {
-    encolarPin(usuario: FilaUsuario, pin: string): void;
-    encolarUsuario(id?: number): void;
-    forzarEnvio(): Promise<PasadaDeEnvio>;
-    estado(): EstadoEnvioUsuarios;
-  };
+  cartaMaster: CartaMaster;
+  usuariosSync: UsuariosSync;
+  oficina: OficinaSync;
 
   pagos: PagosMaster;
   repartoMaster: RepartoMaster;

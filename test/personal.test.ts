@@ -17,13 +17,13 @@ test('the owner switches the users on from this PC only, and administers them', 
   const enviados: unknown[] = [];
   local.servidor.app.set('usuariosSync', {
     encolarPin: (usuario: { nombre: string }, pin: string) => enviados.push([usuario.nombre, pin]),
-    encolarUsuario: (id: number) => {
-      enviados.push(id);
+    encolarUsuario: () => {
+      enviados.push('lista');
       throw new Error('sin enlace');
     },
   });
   const leo = await eva.lograr('POST', '/api/usuarios', { nombre: 'Leo', rol: 'repartidor', pin: '0007' });
-  expect(enviados).toEqual([['Leo', '0007'], leo.id]);
+  expect(enviados).toEqual([['Leo', '0007'], 'lista']);
   expect(JSON.stringify((await eva.get('/api/usuarios')).cuerpo)).not.toMatch(/hash|0007/);
   expect((await eva.delete(`/api/usuarios/${leo.id}`)).cuerpo.activo).toBe(false);
   expect((await eva.delete('/api/usuarios/1')).status).toBe(409);

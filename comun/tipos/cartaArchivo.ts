@@ -99,6 +99,8 @@ export interface CartaBorrada {
 
 export interface CartaActualizada {
   origen: string;
+  /** Of a menu that came from the central server. */
+  version?: number;
   canal?: CartaDeCanal;
   resumen?:
     | ResumenDeImportacion

@@ -53,9 +53,12 @@ export interface EstadoEnvioReparto {
 }
 
 export interface EstadoEnvioUsuarios {
+  /** Enrolled and switched on. */
+  activo: boolean;
+  master: boolean;
   usuarios: number;
   pendientes: number;
-  ultimo: { ok: boolean; error?: string | null } | null;
+  ultimo: { cuando: string; ok: boolean; enviados: number; error: string | null } | null;
 }
 
 /** One attempt at sending; it says why when it did not get to send. */

@@ -24,6 +24,7 @@ CREATE INDEX IF NOT EXISTS idx_pedido_historial_pedido ON pedido_historial (pedi
 CREATE INDEX IF NOT EXISTS idx_notificaciones_pedido ON notificaciones (pedido_id, estado);
 CREATE INDEX IF NOT EXISTS idx_notificaciones_estado ON notificaciones (estado);
 CREATE INDEX IF NOT EXISTS idx_pedidos_anulados_fecha ON pedidos_anulados (anulado_at);
+CREATE INDEX IF NOT EXISTS idx_pedidos_anulados_pedido ON pedidos_anulados (pedido_id);
 CREATE INDEX IF NOT EXISTS idx_pedidos_anulados_creado ON pedidos_anulados (pedido_creado_en);
 CREATE INDEX IF NOT EXISTS idx_pedidos_anulados_pendientes ON pedidos_anulados (anulado_at) WHERE restaurado_en IS NULL;
 CREATE INDEX IF NOT EXISTS idx_anulaciones_registro_fecha ON anulaciones_registro (created_at);
@@ -103,6 +104,7 @@ CREATE INDEX IF NOT EXISTS idx_verifactu_registros_estado ON verifactu_registros
 
 -- Feeds to the office and the management web, web orders and calls
 CREATE INDEX IF NOT EXISTS idx_oficina_cambios_tipo ON oficina_cambios (tipo, estado, seq);
+CREATE INDEX IF NOT EXISTS idx_oficina_cambios_confirmado ON oficina_cambios (confirmado_at) WHERE estado = 'confirmado';
 CREATE INDEX IF NOT EXISTS idx_oficina_cambios_registro ON oficina_cambios (tipo, registro_id, seq);
 CREATE INDEX IF NOT EXISTS idx_gestion_cambios_tipo ON gestion_cambios (tipo, seq);
 CREATE INDEX IF NOT EXISTS idx_gestion_cambios_registro ON gestion_cambios (tipo, registro_id, seq);

@@ -982,6 +982,12 @@ CREATE TABLE IF NOT EXISTS oficina_cambios (
   enviado_at TEXT
 );
 
+-- The orders that the office may have as sales, remembered after their changes are purged
+CREATE TABLE IF NOT EXISTS oficina_ventas_enviadas (
+  id INTEGER PRIMARY KEY,
+  enviada_at TEXT NOT NULL DEFAULT (datetime('now'))
+);
+
 -- Management web: its change feed, the feed's counters, and costs in euros
 CREATE TABLE IF NOT EXISTS gestion_marcas (
   tipo TEXT NOT NULL,

@@ -23,9 +23,9 @@ function ganchoDePin(req: Request): AlCambiarPin {
   return espejo ? { onPin: (usuario, pin) => espejo.encolarPin(usuario, pin) } : {};
 }
 
-function avisarAlEspejo(req: Request, id: number): void {
+function avisarAlEspejo(req: Request): void {
   try {
-    espejoDe(req)?.encolarUsuario(id);
+    espejoDe(req)?.encolarUsuario();
   } catch (error) {
     console.error('[usuarios] no se pudo encolar el usuario para el master:', (error as Error).message);
   }
@@ -46,7 +46,7 @@ usuariosRouter.post('/primer-dueno', async (req, res) => {
   const db = baseDe(req);
   const datos = req.body ?? {};
   const dueno = crearPrimerDueno(db, datos, ganchoDePin(req));
-  avisarAlEspejo(req, dueno.id);
+  avisarAlEspejo(req);
   const dispositivo = req.get('X-Terminal-Id') || 'principal';
   const { token } = await iniciarSesion(db, { usuarioId: dueno.id, pin: datos.pin, dispositivo });
   res.status(201).json({ usuario: publico(dueno), token });
@@ -88,18 +88,18 @@ usuariosRouter.get('/', (req, res) => {
 
 usuariosRouter.post('/', (req, res) => {
   const usuario = crearUsuario(baseDe(req), req.body ?? {}, ganchoDePin(req));
-  avisarAlEspejo(req, usuario.id);
+  avisarAlEspejo(req);
   res.status(201).json(usuario);
 });
 
 usuariosRouter.put('/:id', (req, res) => {
   const usuario = actualizarUsuario(baseDe(req), Number(req.params.id), req.body ?? {}, ganchoDePin(req));
-  avisarAlEspejo(req, usuario.id);
+  avisarAlEspejo(req);
   res.json(usuario);
 });
 
 usuariosRouter.delete('/:id', (req, res) => {
   const usuario = actualizarUsuario(baseDe(req), Number(req.params.id), { activo: false });
-  avisarAlEspejo(req, usuario.id);
+  avisarAlEspejo(req);
   res.json(usuario);
 });

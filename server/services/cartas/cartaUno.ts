@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto';
 import { esGrupoExtras } from '../../../comun/extras.ts';
 import { colapsar } from '../../../comun/nombres.ts';
-import type { MensajeDeArchivo } from '../../../comun/tipos/cartaArchivo.ts';
+import type { MensajeDeArchivo, ResumenDeImportacion } from '../../../comun/tipos/cartaArchivo.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { esObjeto } from '../../utils/entradas.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
@@ -12,14 +12,13 @@ import type { Conservar } from './planDeImportacion.ts';
 
 export const FORMATO = 'carta-1';
 /** The reason of a failure travels in a heartbeat. */
-const MAX_MOTIVO = 300;
+export const MAX_MOTIVO = 300;
 
 export type ResultadoCartaUno =
   | {
       ok: true;
       aplicada: boolean;
-      /** All five count products. */
-      resumen: Record<'creados' | 'actualizados' | 'sin_cambios' | 'desactivados' | 'omitidos', number>;
+      resumen: ReturnType<typeof contadoresDe>;
       copia: string | null;
       advertencias: number;
     }
@@ -45,17 +44,10 @@ export async function aplicarCartaUno(
       ...(modo === 'reemplazar' && { modo: 'sustituir', conservar: crearConservar(db) }),
       alergenosSinRevisar: true,
     });
-    const { nuevos, cambian, sin_cambios, quitar, ocultar } = resumen.productos;
     return {
       ok: true,
       aplicada,
-      resumen: {
-        creados: nuevos,
-        actualizados: cambian,
-        sin_cambios,
-        desactivados: quitar ?? ocultar,
-        omitidos: conservados?.productos.length ?? 0,
-      },
+      resumen: contadoresDe(resumen, conservados?.productos.length),
       copia,
       advertencias: advertencias.length,
     };
@@ -70,12 +62,29 @@ export const hashCarta = (carta: unknown): string =>
     .update(JSON.stringify(carta ?? null))
     .digest('hex')}`;
 
-function comoResultado({ message, errores = [] }: Fallo): ResultadoCartaUno {
+/** All five count products. */
+export const contadoresDe = ({ productos }: ResumenDeImportacion, omitidos = 0) => ({
+  creados: productos.nuevos,
+  actualizados: productos.cambian,
+  sin_cambios: productos.sin_cambios,
+  desactivados: productos.quitar ?? productos.ocultar,
+  omitidos,
+});
+
+export function motivoDe({ message, errores = [] }: Fallo): string {
   const primeros = errores.slice(0, 3).map(({ ruta, mensaje }) => (ruta ? `${ruta}: ${mensaje}` : mensaje));
   const texto =
     colapsar(primeros.length ? `${message}: ${primeros.join('; ')}` : message) || 'error desconocido';
-  const error = texto.length > MAX_MOTIVO ? `${texto.slice(0, MAX_MOTIVO - 1)}…` : texto;
-  return { ok: false, error, errores: errores.length ? errores : [{ ruta: '', mensaje: error }] };
+  return texto.length > MAX_MOTIVO ? `${texto.slice(0, MAX_MOTIVO - 1)}…` : texto;
+}
+
+function comoResultado(causa: Fallo): ResultadoCartaUno {
+  const error = motivoDe(causa);
+  return {
+    ok: false,
+    error,
+    errores: causa.errores?.length ? causa.errores : [{ ruta: '', mensaje: error }],
+  };
 }
 
 type Objeto = Record<string, unknown>;

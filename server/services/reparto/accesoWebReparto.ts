@@ -1,8 +1,8 @@
 // Who may log into the central server's delivery web without being a user of this program.
 import { randomBytes } from 'node:crypto';
-import { hash } from 'bcryptjs';
 import { type AccesosWeb, type AccesoWeb, ROLES_WEB, type RolWeb } from '../../../comun/tipos/webReparto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { hashBcrypt } from '../../utils/bcrypt.ts';
 import { numeroDe, sinValor, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { Registro } from '../../utils/json.ts';
@@ -10,7 +10,6 @@ import { leerDato, nombreLocal } from '../config/datosLocal.ts';
 import { masterConfigurado } from '../tunel/enlaceMaster.ts';
 
 /** The central server checks the PIN, and takes no other hash. */
-const COSTE_BCRYPT = 10;
 const MAX_NOMBRE = 80;
 const SUBDOMINIO = 'reparto';
 
@@ -35,7 +34,7 @@ export async function crear(db: Base, datos: Registro): Promise<AccesoWeb> {
   const pin = leerPin(datos.pin);
   if (!pin) throw fallo('Pon un PIN (4 a 8 cifras)', 400);
   const repartidor_id = leerRepartidor(rol, datos.repartidor_id);
-  const pinBcrypt = await hash(pin, COSTE_BCRYPT);
+  const pinBcrypt = await hashBcrypt(pin);
   // Other requests were served during the hashing: who is there is looked at only now.
   return transaccion(db, () => {
     exigirLibre(db, { nombre, rol, repartidor_id });
@@ -52,7 +51,7 @@ export async function actualizar(db: Base, uuid: string, datos: Registro): Promi
   obtener(db, uuid);
   const nuevoNombre = datos.nombre === undefined || datos.nombre === null ? null : leerNombre(datos.nombre);
   const pin = leerPin(datos.pin);
-  const pinBcrypt = pin && (await hash(pin, COSTE_BCRYPT));
+  const pinBcrypt = pin && (await hashBcrypt(pin));
   return transaccion(db, () => {
     const acceso = obtener(db, uuid);
     const nombre = nuevoNombre ?? acceso.nombre;

@@ -2,7 +2,6 @@ import { Check, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { EstadoOficina } from '../../../comun/tipos/oficina.ts';
 import { clases } from '../../utils/clases.ts';
-import { noExiste } from '../../utils/errores.ts';
 import { horaDeServidor } from '../../utils/fechas.ts';
 import { clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../utils/servidor/usarEvento.ts';
@@ -14,10 +13,7 @@ const PERIODO_MS = 20_000;
 export function IndicadorOficina() {
   const [estado, ponerEstado] = useState<EstadoOficina | null>(null);
   useEffect(() => {
-    const leer = () =>
-      clienteApiDeFondo.getOficinaEstado().then(ponerEstado, (error) => {
-        if (noExiste(error)) clearInterval(reloj);
-      });
+    const leer = () => clienteApiDeFondo.getOficinaEstado().then(ponerEstado, () => {});
     const reloj = setInterval(leer, PERIODO_MS);
     void leer();
     return () => clearInterval(reloj);
