@@ -21,6 +21,12 @@ import {
 } from '../server/services/pedidos/listasPedidos.ts';
 import { getPedidoCompleto } from '../server/services/pedidos/pedidoCompleto.ts';
 import { usoParaHeartbeat } from '../server/services/red/revocarTerminales.ts';
+import {
+  crearRepartidor,
+  listarRepartidores,
+  ponerEnTurno,
+} from '../server/services/reparto/repartidoresService.ts';
+import { asignar, sacarPedidoAReparto, salirARepartir } from '../server/services/reparto/salidas.ts';
 import { contar } from '../server/services/tunel/protocolo/colaEventos.ts';
 import { estadoConfig } from '../server/services/tunel/protocolo/configRemota.ts';
 import { puestaEnMarcha, ultimoPedido } from '../server/services/tunel/protocolo/puestaEnMarcha.ts';
@@ -31,6 +37,8 @@ const PEDIDOS_POR_DIA = 200;
 const ABIERTOS = 300;
 const PAGADOS = 500;
 const PRODUCTOS = 400;
+const REPARTIDORES = 15;
+const PEDIDOS_POR_TURNO = 20;
 const PERIODOS = [
   { nombre: 'un día', dias: 1, presupuesto: 50, veces: 9 },
   { nombre: 'un mes', dias: 31, presupuesto: 300, veces: 5 },
@@ -70,6 +78,7 @@ try {
   });
 
   await medirInformes();
+  medirReparto(pedido);
 } finally {
   db.close();
   rmSync(carpeta, { recursive: true, force: true });
@@ -136,6 +145,36 @@ async function medirInformes(): Promise<void> {
   bucle.disable();
   lector.cerrar();
   decir('La mayor espera del bucle mientras tanto', 50, [bucle.max / 1e6]);
+}
+
+/** It comes last, since it turns the whole history into deliveries. */
+function medirReparto(pedido: NuevoPedido): void {
+  const aDomicilio = () => createPedido(db, { ...pedido, tipo: 'delivery', direccion: 'Calle Mayor 5' }).id;
+  const libre = transaccion(db, () => {
+    const ids = Array.from(
+      { length: REPARTIDORES },
+      (_, n) => crearRepartidor(db, { nombre: `Moto ${n}` }).id,
+    );
+    db.sql.run`UPDATE pedidos SET tipo = 'delivery', hora_salida = created_at,
+      repartidor_id = ${lista(ids)} ->> CAST(id % ${REPARTIDORES} AS INTEGER) WHERE id <= ${PEDIDOS}`;
+    for (const id of ids) {
+      ponerEnTurno(db, id);
+      for (const suyo of Array.from({ length: PEDIDOS_POR_TURNO }, aDomicilio)) {
+        sacarPedidoAReparto(db, suyo, id);
+        marcarPagado(db, suyo);
+      }
+    }
+    for (const suyo of Array.from({ length: 4 }, aDomicilio)) asignar(db, suyo, ids[0]);
+    return ids[0] as number;
+  });
+  medir(`${REPARTIDORES} repartidores con ${PEDIDOS_POR_TURNO} pedidos en su turno`, 10, () =>
+    listarRepartidores(db),
+  );
+  medir('Salir a repartir con cuatro pedidos', 20, () => {
+    db.exec('BEGIN');
+    salirARepartir(db, libre);
+    db.exec('ROLLBACK');
+  });
 }
 
 /** Half of the products have steps; gives the ids of the others, which can be ordered as they are. */

@@ -3,6 +3,8 @@
 export const ROLES_WEB = ['dueno', 'encargado', 'repartidor'] as const;
 export type RolWeb = (typeof ROLES_WEB)[number];
 
+export const PIN_WEB = /^\d{4,8}$/;
+
 export interface AccesoWeb {
   /** The person's id at the central server. */
   uuid: string;

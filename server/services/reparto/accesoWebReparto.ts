@@ -1,6 +1,12 @@
 // Who may log into the central server's delivery web without being a user of this program.
 import { randomBytes } from 'node:crypto';
-import { type AccesosWeb, type AccesoWeb, ROLES_WEB, type RolWeb } from '../../../comun/tipos/webReparto.ts';
+import {
+  type AccesosWeb,
+  type AccesoWeb,
+  PIN_WEB,
+  ROLES_WEB,
+  type RolWeb,
+} from '../../../comun/tipos/webReparto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { hashBcrypt } from '../../utils/bcrypt.ts';
 import { numeroDe, sinValor, textoRecortado } from '../../utils/entradas.ts';
@@ -94,7 +100,7 @@ function leerNombre(valor: unknown): string {
 function leerPin(valor: unknown): string | null {
   if (sinValor(valor)) return null;
   const pin = typeof valor === 'object' ? '' : String(valor);
-  if (!/^\d{4,8}$/.test(pin)) throw fallo('El PIN debe tener entre 4 y 8 cifras', 400);
+  if (!PIN_WEB.test(pin)) throw fallo('El PIN debe tener entre 4 y 8 cifras', 400);
   return pin;
 }
 

@@ -8,7 +8,7 @@ import type {
 import { type Base, lista } from '../../db/sqlite.ts';
 import { type PedidoPagado, resumirPagos } from './pagosRepartidor.ts';
 
-export interface Turno {
+interface Turno {
   repartidor: FilaRepartidor;
   liquidacion: LiquidacionDeTurno;
   pagos: ResumenDePagos;

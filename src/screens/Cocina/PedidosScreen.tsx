@@ -11,6 +11,8 @@ import { fechaHoy } from '../../utils/fechas.ts';
 import { guardarTextoLocal, leerTextoLocal } from '../../utils/memoria.ts';
 import { esperaEnKiosko } from '../../utils/pedido/mesas.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
+import { PestanaRepartidores } from '../Repartidores/PestanaRepartidores.tsx';
+import { RepartosTab } from '../Repartidores/RepartosTab.tsx';
 import { filtrarPedidos } from './busquedaPedidos.ts';
 import estilos from './PedidosScreen.module.css';
 import { BuscadorTablero } from './tablero/BuscadorTablero.tsx';
@@ -43,7 +45,10 @@ const VISTAS = [
 export function PedidosScreen() {
   const vivo = usarTablero();
   const { acciones } = vivo;
-  const [{ pedidos, anteriores, cargado, error }, alTocar] = usarQuieto({ ...vivo.datos, error: vivo.error });
+  const [{ pedidos, anteriores, repartidores, fondoDiario, cargado, error }, alTocar] = usarQuieto({
+    ...vivo.datos,
+    error: vivo.error,
+  });
   const dePestanas = usarPestanas();
   const { activa } = dePestanas;
   const [busquedas, ponerBusquedas] = useState<Record<string, string>>({});
@@ -62,12 +67,10 @@ export function PedidosScreen() {
     ejecutar: acciones.ejecutar,
     mover: acciones.mover,
   });
+  const borrar = (suyos: readonly { id: number }[], donde: string) =>
+    abrir({ tipo: 'borrar', ids: suyos.map(({ id }) => id), donde });
   const onBorrar = (suyos: readonly PedidoListado[], columna: string) =>
-    abrir({
-      tipo: 'borrar',
-      ids: suyos.map(({ id }) => id),
-      donde: `la columna «${columna}» de ${activa.titulo}`,
-    });
+    borrar(suyos, `la columna «${columna}» de ${activa.titulo}`);
 
   return (
     <section className={clases('kds-screen', estilos.pantalla)}>
@@ -118,7 +121,22 @@ export function PedidosScreen() {
       )}
       <div key={`${activa.id} ${barridos}`} className={estilos.contenido} onPointerDown={alTocar}>
         <EsperaDeKiosko pedidos={enEspera} {...{ manos, onBorrar }} />
-        {cargado || error ? (
+        {activa.id === 'repartos' ? (
+          <RepartosTab
+            busqueda={busqueda}
+            onEditar={(id) => acciones.ejecutar(() => acciones.abrirPorId(id))}
+            onBorrar={(suyos) => borrar(suyos, 'la lista de Repartos')}
+          />
+        ) : !cargado && !error ? (
+          <Vacio cargando>Cargando los pedidos…</Vacio>
+        ) : activa.id === 'repartidores' ? (
+          <PestanaRepartidores
+            ejecutar={acciones.ejecutar}
+            onCambio={acciones.cargarDeFondo}
+            onEditar={manos.onEditar}
+            {...{ pedidos, repartidores, fondoDiario, busqueda, onBorrar }}
+          />
+        ) : (
           <Columnas
             pestana={activa}
             pedidos={vistos}
@@ -127,8 +145,6 @@ export function PedidosScreen() {
             onVerMas={acciones.verMasAntiguos}
             {...{ anteriores, manos, onBorrar }}
           />
-        ) : (
-          <Vacio cargando>Cargando los pedidos…</Vacio>
         )}
       </div>
       <DialogosDeTablero

@@ -26,10 +26,14 @@ export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   cargos: seccion(async () => (await import('./datos/SeccionCargos.tsx')).SeccionCargos),
 
   // Personal
+  repartidores: seccion(async () => (await import('./reparto/SeccionRepartidores.tsx')).SeccionRepartidores),
   camareros: seccion(async () => (await import('./personal/ListaCamareros.tsx')).ListaCamareros),
 
   // Supervisores
   supervisores: seccion(async () => (await import('./personal/SeccionSupervisores.tsx')).SeccionSupervisores),
+  acceso_repartidores: seccion(
+    async () => (await import('./reparto/SeccionAccesoWebReparto.tsx')).SeccionAccesoWebReparto,
+  ),
 
   // Impresoras
   impresora: seccion(async () => (await import('./impresoras/SeccionImpresora.tsx')).SeccionImpresora),

@@ -1,0 +1,105 @@
+import { readFile } from 'node:fs/promises';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { getConfig, setConfig } from '../server/services/config/configService.ts';
+import { amueblarCarta, type Carta } from '../test/carta.ts';
+import { abrirImprenta, type Imprenta } from '../test/papel.ts';
+import { abrirLocal, type Local } from './navegador.ts';
+import { abrirTablero, boton, columna, leido } from './tablero.ts';
+
+let imprenta: Imprenta;
+let local: Local;
+let carta: Carta;
+
+beforeEach(async () => {
+  imprenta = abrirImprenta();
+  local = await abrirLocal();
+  carta = amueblarCarta(local.db);
+  setConfig(local.db, 'app_teclado_pantalla', 'no');
+});
+afterEach(async () => {
+  await local.cerrar();
+  imprenta.cerrar();
+});
+
+test('a driver goes on shift with his float, takes a run out, is settled, and his deliveries are listed', async () => {
+  setConfig(local.db, 'repartidor_fondo_diario', '7000');
+  // Only the route sheet is left without a printer.
+  setConfig(local.db, 'impresion_delivery_impresora', 'Reparto');
+  const ana = local.persona('Ana');
+  const { id: repartidor_id } = await ana.lograr('POST', '/api/repartidores', { nombre: 'Paco' });
+  const pagina = await abrirTablero(local);
+  await pagina.getByRole('tab', { name: 'Repartidores' }).click();
+  await boton(pagina, 'Poner en turno a Paco').press('Enter');
+  const paco = columna(pagina, 'Paco');
+  await paco.getByText('70,00').waitFor();
+
+  for (const cantidad of [1, 2]) {
+    const items = [{ producto_id: carta.hamburguesa.id, cantidad }];
+    const { id } = await ana.crearPedido({ tipo: 'delivery', direccion: `Calle Mayor ${cantidad}`, items });
+    await ana.lograr('POST', '/api/repartidores/asignar', { pedido_id: id, repartidor_id });
+  }
+  await boton(paco, 'Salir a repartir').click();
+  await pagina.getByText('No se pudo imprimir la hoja de ruta').waitFor();
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+  await boton(pagina, 'Reimprimir').press('Enter');
+  await pagina.getByText('No se pudo imprimir la hoja de ruta').waitFor({ state: 'detached' });
+  await ana.cobrar(1);
+  await columna(pagina, 'Entregados').getByText('Calle Mayor 1').waitFor();
+  await paco.getByText('En reparto · 1 en la calle').waitFor();
+  await ana.cobrarParte(2, 'tarjeta', { importe: 1700 });
+
+  await boton(paco, 'Fuera de turno').press('Enter');
+  const cierre = pagina.getByRole('dialog');
+  await cierre.getByText('A entregar (fondo + efectivo): 78,50').waitFor();
+  await ana.lograr('POST', '/api/caja/movimientos', { tipo: 'entrada', importe: 7500, repartidor_id });
+  await cierre.getByText('Le falta entregar: 3,50').waitFor();
+  await boton(cierre, 'Cerrar turno').press('Enter');
+  await boton(pagina.getByRole('alertdialog'), 'Cerrar turno').click();
+  await boton(pagina, 'Poner en turno a Paco').waitFor();
+
+  await pagina.getByRole('tab', { name: 'Repartos' }).click();
+  await boton(pagina, 'Abrir el pedido 1').waitFor();
+  await boton(pagina, 'Forma de pago').click();
+  await pagina.getByRole('option', { name: 'Tarjeta/QR' }).click();
+  expect(await leido(columna(pagina, 'Totales de lo que se ve'))).toMatch(
+    /^Pedidos 1 filtrados Importe 17,00 €/,
+  );
+  const [archivo] = await Promise.all([pagina.waitForEvent('download'), boton(pagina, 'CSV').click()]);
+  expect(await readFile(await archivo.path(), 'utf8')).toMatch(
+    /fuera\r\n2;[^\n]*;17,00;0,00;Tarjeta\/QR;[^\n]*$/,
+  );
+  await pagina.getByRole('cell', { name: 'Calle Mayor 2' }).click();
+  await pagina.getByRole('dialog').getByText('Hamburguesa').first().waitFor();
+});
+
+test('a driver is taken on in the settings, with the daily float and an access to the delivery web', async () => {
+  const pagina = await local.abrirVentana();
+  const dialogo = pagina.getByRole('dialog');
+  await boton(pagina, 'Ajustes').click();
+  await pagina.getByRole('tab', { name: 'Personal', exact: true }).click();
+  await boton(pagina, 'Añadir repartidor').click();
+  await dialogo.getByLabel('Nombre').fill('Paco');
+  await boton(dialogo, 'Añadir').click();
+  await pagina.getByText('sin teléfono · Fuera de turno').waitFor();
+  const seccion = columna(pagina, 'Repartidores').last();
+  for (const [fondo, respuesta] of [
+    ['1000,01', 'no es un importe válido'],
+    ['12,50', 'Guardado.'],
+  ] as const) {
+    await seccion.getByPlaceholder('70').fill(fondo);
+    await boton(seccion, 'Guardar').click();
+    await seccion.getByText(respuesta).waitFor();
+  }
+  expect(getConfig(local.db, 'repartidor_fondo_diario')).toBe('1250');
+
+  await pagina.getByRole('tab', { name: 'Supervisores', exact: true }).click();
+  await boton(pagina, 'Añadir acceso').click();
+  await boton(dialogo, 'Repartidor').click();
+  await pagina.getByRole('option', { name: 'Paco' }).click();
+  await dialogo.getByLabel('PIN (4 a 8 cifras)').fill('123456');
+  await boton(dialogo, 'Añadir').click();
+  await pagina.getByText('Apunta el PIN').waitFor();
+  await boton(pagina, 'Desactivar').click();
+  await pagina.getByText('Repartidor · reparte como Paco · desactivado').waitFor();
+  expect(await boton(pagina, 'Enviar ahora al master').isDisabled()).toBe(true);
+});

@@ -1,0 +1,140 @@
+import { FunnelX, SlidersHorizontal } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
+import { Boton } from '../../components/Boton.tsx';
+import { Campo, Entrada } from '../../components/Campo.tsx';
+import { EntradaDigitos, EntradaNumero } from '../../components/EntradaNumero.tsx';
+import { SelectorTactil } from '../../components/SelectorTactil.tsx';
+import { conDesde, conHasta, type RangoDeDias } from '../../utils/rangoDeDias.ts';
+import { contarFiltrosRepartos, FILTROS_REPARTOS_VACIOS, type Filtros, TODOS } from './filtrosRepartos.ts';
+import estilos from './Repartos.module.css';
+import {
+  ESTADOS_REPARTO,
+  FORMAS_COBRO_REPARTO,
+  nombresRepartidores,
+  ORIGENES_PEDIDO,
+} from './resumenRepartos.ts';
+
+type Opciones = readonly (readonly [value: string, label: string])[];
+
+interface PropsDeFiltros {
+  dias: RangoDeDias;
+  ponerDias(dias: RangoDeDias): void;
+  filtros: Filtros;
+  onCambiar(cambio: Partial<Filtros>): void;
+  /** All that are loaded: their drivers and origins are the choices. */
+  repartos: readonly PedidoDeReparto[];
+  /** The buttons that end the first row. */
+  children: ReactNode;
+}
+
+const entreParentesis = (cuantos: number): string => (cuantos ? ` (${cuantos})` : '');
+
+export function FiltrosDeRepartos({
+  dias,
+  ponerDias,
+  filtros,
+  onCambiar,
+  repartos,
+  children,
+}: PropsDeFiltros) {
+  const [conMas, ponerConMas] = useState(false);
+  const enUso = contarFiltrosRepartos(filtros);
+  const origenes = [...new Set(repartos.map(({ origen }) => origen))];
+
+  const de = (clave: keyof Filtros) => ({
+    value: filtros[clave],
+    onChange: (valor: string) => onCambiar({ [clave]: valor }),
+  });
+  const elegir = (clave: keyof Filtros, rotulo: string, opciones: Opciones, ariaLabel = rotulo) => (
+    <Campo rotulo={rotulo}>
+      <SelectorTactil
+        ariaLabel={ariaLabel}
+        opciones={opciones.map(([value, label]) => ({ value, label }))}
+        {...de(clave)}
+      />
+    </Campo>
+  );
+  const hora = (clave: keyof Filtros, rotulo: string) => (
+    <Campo rotulo={rotulo}>
+      <Entrada
+        type="time"
+        value={filtros[clave]}
+        onChange={({ target }) => onCambiar({ [clave]: target.value })}
+      />
+    </Campo>
+  );
+
+  return (
+    <>
+      <div className={estilos.filtros}>
+        <Campo rotulo="Desde" className={estilos.dia}>
+          <Entrada
+            type="date"
+            value={dias.desde}
+            max={dias.hasta}
+            onChange={({ target }) => target.value && ponerDias(conDesde(dias, target.value))}
+          />
+        </Campo>
+        <Campo rotulo="Hasta" className={estilos.dia}>
+          <Entrada
+            type="date"
+            value={dias.hasta}
+            min={dias.desde}
+            onChange={({ target }) => target.value && ponerDias(conHasta(dias, target.value))}
+          />
+        </Campo>
+        {elegir('repartidor', 'Repartidor', [
+          [TODOS, 'Todos'],
+          ...nombresRepartidores(repartos).map((nombre) => [nombre, nombre || 'Sin repartidor'] as const),
+        ])}
+        {elegir('estado', 'Estado', [['', 'Todos'], ...Object.entries(ESTADOS_REPARTO)])}
+        {elegir('pago', 'Pago', [['', 'Todos'], ...Object.entries(FORMAS_COBRO_REPARTO)], 'Forma de pago')}
+        <Boton
+          icono={SlidersHorizontal}
+          title="Más filtros"
+          pulsado={conMas}
+          onClick={() => ponerConMas(!conMas)}
+        >
+          Más{entreParentesis(enUso.deMas)}
+        </Boton>
+        <Boton
+          icono={FunnelX}
+          title="Quitar filtros"
+          aria-label="Quitar filtros"
+          disabled={!enUso.todos}
+          onClick={() => onCambiar(FILTROS_REPARTOS_VACIOS)}
+        >
+          {entreParentesis(enUso.todos)}
+        </Boton>
+        {children}
+      </div>
+      {conMas && (
+        <div className={estilos.filtros}>
+          {elegir('propina', 'Propina', [
+            ['', 'Todas'],
+            ['con', 'Con propina'],
+            ['sin', 'Sin propina'],
+          ])}
+          {elegir(
+            'origen',
+            'Origen del pedido',
+            [['', 'Todos'], ...origenes.map((origen) => [origen, ORIGENES_PEDIDO[origen]] as const)],
+            'Origen',
+          )}
+          <Campo rotulo="Importe desde (€)">
+            <EntradaNumero placeholder="0" {...de('importeMin')} />
+          </Campo>
+          <Campo rotulo="Importe hasta (€)">
+            <EntradaNumero placeholder="sin límite" {...de('importeMax')} />
+          </Campo>
+          <Campo rotulo="Fuera al menos (min)">
+            <EntradaDigitos placeholder="0" {...de('fueraMin')} />
+          </Campo>
+          {hora('horaDesde', 'Hora desde')}
+          {hora('horaHasta', 'Hora hasta')}
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,106 @@
+import { Bike, LogIn, LogOut } from 'lucide-react';
+import { useState } from 'react';
+import { formatoEuros } from '../../../comun/dinero.ts';
+import type { Repartidor } from '../../../comun/tipos/reparto.ts';
+import { Boton } from '../../components/Boton.tsx';
+import { Interruptor } from '../../components/Interruptor.tsx';
+import { guardarTextoLocal, leerTextoLocal } from '../../utils/memoria.ts';
+import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
+import { conPuntos } from '../Cocina/textosPedido.ts';
+import type { cuentasDe } from './pedidosDeRepartidor.ts';
+import estilos from './Repartidores.module.css';
+
+const CLAVE_FONDO = 'repartidores_turno_con_fondo';
+
+interface PropsDeFuera {
+  repartidores: readonly Repartidor[];
+  fondoDiario: number;
+  onPonerEnTurno(id: number, fondo: number): unknown;
+}
+
+/** Those who can be put on shift, with or without the daily float. */
+export function FueraDeTurno({ repartidores, fondoDiario, onPonerEnTurno }: PropsDeFuera) {
+  const [conFondo, ponerConFondo] = useState(() => (leerTextoLocal(CLAVE_FONDO) ?? 'si') === 'si');
+  const impedido = usarImpedimento('POST', '/api/repartidores/1/turno');
+  const sinLeer = usarImpedimento('GET', '/api/repartidores');
+  const fuera = repartidores.filter(({ estado_turno }) => estado_turno === 'fuera_turno');
+  // An empty list would tell a role that may not read it that there are no drivers.
+  if (sinLeer) return null;
+  return (
+    <div className={estilos.fuera}>
+      <b>Fuera de turno:</b>
+      {repartidores.length === 0 && 'Todavía no hay repartidores. Añádelos en Ajustes > Personal.'}
+      {repartidores.length > 0 && fuera.length === 0 && 'Todos están en turno.'}
+      {fuera.map(({ id, nombre }) => (
+        <Boton
+          key={id}
+          delicado
+          icono={LogIn}
+          impedido={impedido}
+          onClick={() => onPonerEnTurno(id, conFondo ? fondoDiario : 0)}
+        >
+          Poner en turno a {nombre}
+        </Boton>
+      ))}
+      {fuera.length > 0 && fondoDiario > 0 && (
+        <Interruptor
+          activo={conFondo}
+          alCambiar={(activo) => {
+            ponerConFondo(activo);
+            guardarTextoLocal(CLAVE_FONDO, activo ? 'si' : 'no');
+          }}
+        >
+          con el fondo diario ({formatoEuros(fondoDiario)})
+        </Interruptor>
+      )}
+    </div>
+  );
+}
+
+interface PropsDeEnTurno {
+  repartidor: Repartidor;
+  cuentas: ReturnType<typeof cuentasDe>;
+  onSalir(): unknown;
+  onCerrarTurno(): void;
+}
+
+/** A driver on shift: the cash that he carries, and the one thing that he can do next. */
+export function EnTurno({ repartidor, cuentas, onSalir, onCerrarTurno }: PropsDeEnTurno) {
+  const { id, nombre, a_entregar, estado_turno } = repartidor;
+  const { porSalir, enLaCalle, sinCobrar } = cuentas;
+  const impedido = usarImpedimento('POST', `/api/repartidores/${id}/salir`);
+  return (
+    <section className={estilos.repartidor} aria-label={nombre}>
+      <b>{nombre}</b>
+      <b className={estilos.lleva}>{formatoEuros(a_entregar)}</b>
+      {estado_turno === 'en_reparto' ? (
+        <p
+          className={estilos.enReparto}
+          title="Se libera cuando todos sus pedidos estén entregados y cobrados"
+        >
+          <Bike aria-hidden />
+          {conPuntos(
+            'En reparto',
+            enLaCalle > 0 && `${enLaCalle} en la calle`,
+            sinCobrar > 0 && `${sinCobrar} sin cobrar`,
+          )}
+        </p>
+      ) : porSalir + enLaCalle > 0 ? (
+        <Boton
+          key="salir"
+          tono="lleno"
+          icono={Bike}
+          ocupado="Saliendo…"
+          impedido={impedido ?? (porSalir ? undefined : 'No tiene pedidos pendientes de salir')}
+          onClick={onSalir}
+        >
+          Salir a repartir
+        </Boton>
+      ) : (
+        <Boton key="cerrar" icono={LogOut} onClick={onCerrarTurno}>
+          Fuera de turno
+        </Boton>
+      )}
+    </section>
+  );
+}
