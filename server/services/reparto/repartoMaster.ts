@@ -65,7 +65,7 @@ export function crearRepartoMaster(dependencias: DependenciasDeEnvio & Dependenc
           esperarHasta = reloj.ahora() + Math.min(ESPERA_MAX_MS, PRIMERA_ESPERA_MS * 2 ** fallos++);
           return { ...cuentas, error: 'sin conexión con el master' };
         }
-        if (envio === 'ok') fallos = 0;
+        if (envio === 'ok') [fallos, esperarHasta] = [0, 0];
         cuentas[CUENTAS[envio]]++;
         // Orders that need no sending wait for nothing: a day of them would hold up every screen.
         await otroTurno();
