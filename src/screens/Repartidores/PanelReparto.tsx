@@ -4,9 +4,9 @@ import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
 import type { Repartidor } from '../../../comun/tipos/reparto.ts';
 import { Vacio } from '../../components/Vacio.tsx';
 import { clases } from '../../utils/clases.ts';
-import { BotonBorrarColumna } from '../Cocina/borrados/BotonBorrarColumna.tsx';
 import { filtrarPedidos } from '../Cocina/busquedaPedidos.ts';
 import columnas from '../Cocina/tablero/Columnas.module.css';
+import { CabezaDeColumna } from '../Cocina/tablero/Columnas.tsx';
 import { numeroDe } from '../Cocina/textosPedido.ts';
 import estilos from './Repartidores.module.css';
 
@@ -32,16 +32,12 @@ export function PanelReparto({ titulo, pedidos, repartidores, onEditar, ...props
       style={{ flexGrow: props.peso }}
       aria-label={titulo}
     >
-      <header>
-        <h2>
-          {titulo} <span>{pedidos.length}</span>
-        </h2>
-        <BotonBorrarColumna
-          cuantos={vistos.length}
-          columna={titulo}
-          onBorrar={() => props.onBorrar(vistos, titulo)}
-        />
-      </header>
+      <CabezaDeColumna
+        titulo={titulo}
+        cuantos={vistos.length}
+        total={pedidos.length}
+        onBorrar={() => props.onBorrar(vistos, titulo)}
+      />
       <div className={columnas.tarjetas}>
         {vistos.map((pedido) => (
           <TarjetaReparto

@@ -94,16 +94,11 @@ function ColumnaTablero({ columna, pedidos, pestana, manos, ...props }: PropsDeC
       style={{ flexGrow: peso }}
       aria-label={titulo}
     >
-      <header>
-        <h2>
-          {titulo} <span>{pedidos.length}</span>
-        </h2>
-        <BotonBorrarColumna
-          cuantos={pedidos.length}
-          columna={titulo}
-          onBorrar={() => props.onBorrar(pedidos, titulo)}
-        />
-      </header>
+      <CabezaDeColumna
+        titulo={titulo}
+        cuantos={pedidos.length}
+        onBorrar={() => props.onBorrar(pedidos, titulo)}
+      />
       <div className={clases(estilos.tarjetas, props.enLineas && estilos.enLineas)}>
         {pedidos.slice(0, cuantas).map((pedido) => (
           <TarjetaArrastrable key={pedido.id} {...{ pedido, pestana, manos }} />
@@ -116,6 +111,24 @@ function ColumnaTablero({ columna, pedidos, pestana, manos, ...props }: PropsDeC
     </section>
   );
 }
+
+interface PropsDeCabeza {
+  titulo: string;
+  /** How many orders it shows. */
+  cuantos: number;
+  /** Its counter, where that also counts the orders which the search hides. */
+  total?: number;
+  onBorrar(): void;
+}
+
+export const CabezaDeColumna = ({ titulo, cuantos, total = cuantos, onBorrar }: PropsDeCabeza) => (
+  <header>
+    <h2>
+      {titulo} <span>{total}</span>
+    </h2>
+    <BotonBorrarColumna cuantos={cuantos} columna={titulo} onBorrar={onBorrar} />
+  </header>
+);
 
 /** Kiosk orders that wait for their payment: in no column yet, and not to be dragged into one. */
 export function EsperaDeKiosko({ pedidos, manos, onBorrar }: PropsComunes) {
