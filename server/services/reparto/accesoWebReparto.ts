@@ -15,7 +15,6 @@ import type { Registro } from '../../utils/json.ts';
 import { leerDato, nombreLocal } from '../config/datosLocal.ts';
 import { masterConfigurado } from '../tunel/enlaceMaster.ts';
 
-/** The central server checks the PIN, and takes no other hash. */
 const MAX_NOMBRE = 80;
 const SUBDOMINIO = 'reparto';
 
