@@ -4,7 +4,8 @@ import { defineConfig } from 'vitest/config';
 const enComun = {
   pool: 'forks',
   isolate: false,
-  env: { TZ: 'Europe/Madrid' },
+  // With that port, whatever a test or its child processes announce stays on this machine's loopback.
+  env: { TZ: 'Europe/Madrid', TAVOL_MDNS_PUERTO: '25353' },
   // A busy machine is no failure.
   testTimeout: 60_000,
   hookTimeout: 60_000,

@@ -1,4 +1,5 @@
 // Every real-time event with what it carries, for the server that emits and the screens that listen.
+
 import type { AperturaCajon, CierreCaja, MovimientoCaja } from './tipos/caja.ts';
 import type { Camarero } from './tipos/camarero.ts';
 import type { CartaActualizada } from './tipos/cartaArchivo.ts';
@@ -19,6 +20,7 @@ import type {
 import type { EstadoPedido, FacturaDePedido, NotificacionPedido, PedidoCompleto } from './tipos/pedido.ts';
 import type { TrabajoImpresion } from './tipos/puente.ts';
 import type { Repartidor } from './tipos/reparto.ts';
+import type { ProgresoDeRelevo } from './tipos/terminal.ts';
 import type { EstadoTunel } from './tipos/tunel.ts';
 
 export interface Eventos {
@@ -74,6 +76,7 @@ export interface Eventos {
   'equipos:cambio': { equipo: string } | undefined;
   'equipos:conexion': { equipo: string; conectado: boolean };
   'terminal:revocado': { motivo: string };
+  'relevo:principal': ProgresoDeRelevo;
 
   'tunel:estado': EstadoTunel;
   'tunel:resumen': ResumenSincronizacion;

@@ -13,10 +13,12 @@ export interface AjustesLocales {
   terminal_token_cifrado?: boolean;
   /** Where the LAN search looks first. */
   principal_anterior?: string;
-  relevo_permiso?: unknown;
-  relevo_pendiente?: unknown;
-  relevo_limpiar?: unknown;
-  relevo_slave_id_principal?: unknown;
+  /** This one and the next are encrypted JSON. */
+  relevo_permiso?: string;
+  relevo_pendiente?: string;
+  /** The last step of a take-over, left for the start that finds the restored base. */
+  relevo_limpiar?: { terminal_id: string };
+  relevo_slave_id_principal?: string;
   actualizacion_credenciales?: string;
   version_fijada?: string;
   pantalla_cliente_ventana?: string;

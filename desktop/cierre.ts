@@ -23,10 +23,12 @@ export function crearCierre({
   let cerrando = false;
   let avisoCierreHecho = false;
   let volver = false;
+  const paradas: (() => void)[] = [];
 
   function cerrarLimpio(): void {
     if (cerrando) return;
     cerrando = true;
+    for (const parar of paradas) parar();
     servidor()?.close();
   }
 
@@ -80,6 +82,8 @@ export function crearCierre({
 
   return {
     cerrarLimpio,
+    /** What has to stop before the base closes. */
+    alCerrar: (parar: () => void): void => void paradas.push(parar),
     reiniciarApp,
     /** Opened again while the copy is still being made: starts anew when it is done. False when not closing. */
     volverAlAcabar(): boolean {

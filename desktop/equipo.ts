@@ -1,11 +1,11 @@
 // What this PC is: principal or terminal, with which token, and where its API is.
+
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { PUERTO_POR_DEFECTO } from '../comun/direccionDeRed.ts';
 import type { ModoEquipo } from '../comun/tipos/puente.ts';
 import type { Cifrado } from '../server/services/config/configService.ts';
 import type { Ajustes } from './ajustes.ts';
-
-export const PUERTO_POR_DEFECTO = 4000;
 
 export interface EstadoDelModo {
   modo: ModoEquipo;

@@ -59,7 +59,7 @@ function conEnlace() {
   const partes: Partial<Partes> = {
     crearRelevoEscritorio: (contexto) => ({
       ...PARTES.crearRelevoEscritorio(contexto),
-      async alIniciado(iniciado) {
+      alIniciado(iniciado) {
         servidor = iniciado;
         iniciado?.app.set('tunel', { cierreOrdenado: async (motivo: string) => motivos.push(motivo) });
       },
@@ -202,6 +202,7 @@ test('a PC that becomes a terminal keeps its token encrypted and gives it only t
     partes: {
       copiarAntesDeSalir,
       altaTerminalEnPrincipal: async () => ({
+        ok: true,
         token,
         terminal: { id: 3, nombre: 'Terraza' },
         host: '192.168.1.5',
@@ -232,16 +233,16 @@ test('a PC that becomes a terminal keeps its token encrypted and gives it only t
 });
 
 test('a refused pairing, or one whose token cannot be kept secret, changes no setting', async () => {
-  const rechazo = Object.assign(new Error('Código caducado'), { codigo: 'CODIGO_CADUCADO', local: 'Bar' });
+  const rechazo = { ok: false, codigo: 'CODIGO_CADUCADO', error: 'Código caducado', local: 'Bar' } as const;
   const sinCifrado = { disponible: () => false, cifrar: () => Buffer.alloc(0), descifrar: () => '' };
   const alta = { token: 'trm_secreto', terminal: { id: 1, nombre: 'T' }, host: '192.168.1.5', puerto: 4000 };
   const casos: [Equipo, object][] = [
+    [{ partes: { altaTerminalEnPrincipal: async () => rechazo } }, rechazo],
     [
-      { partes: { altaTerminalEnPrincipal: () => Promise.reject(rechazo) } },
-      { ok: false, codigo: 'CODIGO_CADUCADO', error: 'Código caducado', local: 'Bar' },
-    ],
-    [
-      { partes: { altaTerminalEnPrincipal: async () => alta }, cascaron: { cifrado: sinCifrado } },
+      {
+        partes: { altaTerminalEnPrincipal: async () => ({ ...alta, ok: true, local: '' }) },
+        cascaron: { cifrado: sinCifrado },
+      },
       { ok: false, codigo: 'ERROR', error: expect.stringContaining('cifrado'), local: '' },
     ],
   ];

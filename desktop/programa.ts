@@ -3,16 +3,19 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as otroTurno } from 'node:timers/promises';
 import type { ServidorEnMarcha } from '../server/index.ts';
+import type { OpcionesServidor } from '../server/montaje/servidor.ts';
 import { parteDe } from '../server/partes.ts';
+import { huellaCortaEquipo } from '../server/services/red/huellas.ts';
 import { instalarBloqueoVentana } from '../server/services/tunel/protocolo/bloqueoUrls.ts';
-import { interfacesIPv4 } from '../server/utils/network.ts';
+import { ipsPropias } from '../server/utils/network.ts';
 import { type Ajustes, abrirAjustes } from './ajustes.ts';
 import type { Cascaron, Ventana } from './cascaron/tipos.ts';
 import { crearCierre } from './cierre.ts';
 import { crearEquipo, type Equipo } from './equipo.ts';
-import { type Contexto, PARTES, type PantallaCliente, type Partes, type Relevo } from './partes.ts';
+import { type Contexto, PARTES, type PantallaCliente, type Partes } from './partes.ts';
 import { atenderPosConfig } from './puente/posConfig.ts';
 import { atenderPosImpresion } from './puente/posImpresion.ts';
+import type { Relevo } from './relevo/relevoEscritorio.ts';
 
 export interface OpcionesDePrograma {
   /** Folder of the built screens. */
@@ -22,6 +25,8 @@ export interface OpcionesDePrograma {
   /** A new installation lets the person choose its role. */
   pedirAsistente: boolean;
   partes?: Partial<Partes>;
+  /** Tests replace the outside of the principal's server. */
+  servidor?: Partial<OpcionesServidor>;
 }
 
 /** A browser that ends sooner than this does not work here: it is not opened again. */
@@ -79,7 +84,8 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
   async function iniciar({ contexto, ajustes, equipo, relevo, actualizacion }: ReturnType<typeof cargar>) {
     const { modo, pendiente } = equipo.estadoDelModo();
     if (modo === 'servidor' && !pendiente) await bootstrapServer(equipo, relevo);
-    await relevo.alIniciado(servidor);
+    cierre.alCerrar(relevo.detener);
+    relevo.alIniciado(servidor);
     relevo.iniciarTerminal();
     void actualizacion.iniciar();
     const tunel = parteDe(servidor?.app, 'tunel');
@@ -115,6 +121,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
       alFallar: (error) => {
         fallo = error;
       },
+      ...opciones.servidor,
     });
     // A port is taken or refused at once; the refusal is told one turn later.
     await otroTurno();
@@ -172,7 +179,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
 
   function huellaPropia(): string {
     try {
-      return servidor ? partes.huellaCortaEquipo(servidor.db) : '';
+      return servidor ? huellaCortaEquipo(servidor.db) : '';
     } catch {
       return '';
     }
@@ -200,5 +207,3 @@ function motivoDe({ code = '', path, message }: NodeJS.ErrnoException): string {
   const motivo = SIN_ARCHIVO[code];
   return motivo && path ? `${motivo} ${path}.` : message;
 }
-
-const ipsPropias = (): string[] => [...interfacesIPv4().map(({ direccion }) => direccion), '127.0.0.1'];

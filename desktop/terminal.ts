@@ -2,9 +2,21 @@
 import type { DatosAltaTerminal, RespuestaAltaTerminal } from '../comun/tipos/puente.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
 import { parteDe } from '../server/partes.ts';
-import type { AltaEnPrincipal, Contexto, Partes } from './partes.ts';
+import type { AltaEnPrincipal } from '../server/services/red/emparejar.ts';
+import { huellaDeMaquina } from '../server/services/red/huellas.ts';
+import { olvidarEnlace } from '../server/services/tunel/enlaceMaster.ts';
+import { mensajeDe } from '../server/utils/fallo.ts';
+import { intentar } from '../server/utils/segundoPlano.ts';
+import type { Contexto, Partes } from './partes.ts';
 
 const LARGO_NOMBRE = 60;
+
+/** What this PC knew of its former principal would lead it back to that restaurant. */
+const SIN_RELEVO = {
+  relevo_permiso: undefined,
+  relevo_pendiente: undefined,
+  relevo_slave_id_principal: undefined,
+};
 
 export function crearTerminal(
   { ajustes, equipo, equipoPropio, cascaron }: Contexto,
@@ -28,14 +40,16 @@ export function crearTerminal(
   async function convertirEnTerminal(alta: AltaEnPrincipal, nombrePrincipal: string): Promise<void> {
     equipo.guardarTokenTerminal(alta.token);
     ajustes.guardar({
+      ...SIN_RELEVO,
       modo: 'cliente',
       ip_servidor: alta.host,
       puerto: alta.puerto,
-      principal_nombre: (nombrePrincipal || alta.local || '').trim().slice(0, LARGO_NOMBRE),
+      principal_nombre: (nombrePrincipal || alta.local).trim().slice(0, LARGO_NOMBRE),
     });
-    const anuncio = parteDe(servidor()?.app, 'anuncioPrincipal');
-    // The restart ends the announcement anyway.
-    await anuncio?.detener().catch(() => {});
+    const abierto = servidor();
+    if (!abierto) return;
+    intentar('[terminal] no se pudo olvidar la conexión con el master:', () => olvidarEnlace(abierto.db));
+    await parteDe(abierto.app, 'anuncioPrincipal')?.detener();
   }
 
   return {
@@ -44,25 +58,25 @@ export function crearTerminal(
       const { ip, puerto, codigo, nombre, nombrePrincipal = '' } = datos;
       await prepararSalida();
       try {
-        const propio = equipoPropio();
-        const alta = await partes.altaTerminalEnPrincipal({ ip, puerto, codigo, nombre, propio });
+        const yo = { propio: equipoPropio(), equipo: huellaDeMaquina(cascaron.carpetaDatos) };
+        const alta = await partes.altaTerminalEnPrincipal({ ip, puerto, codigo, nombre, ...yo });
+        if (!alta.ok) return { local: '', ...alta };
         await convertirEnTerminal(alta, nombrePrincipal);
-        return { ok: true, terminal: alta.terminal, local: alta.local ?? '' };
+        return { ok: true, terminal: alta.terminal, local: alta.local };
       } catch (error) {
-        const { codigo: causa = 'ERROR', message, local = '' } = error as FalloDeAlta;
-        return { ok: false, codigo: causa, error: message, local };
+        return { ok: false, codigo: 'ERROR', error: mensajeDe(error), local: '' };
       }
     },
 
     olvidar(): true {
       equipo.guardarTokenTerminal('');
-      ajustes.guardar({ modo: undefined, ip_servidor: undefined, principal_nombre: undefined });
+      ajustes.guardar({
+        ...SIN_RELEVO,
+        modo: undefined,
+        ip_servidor: undefined,
+        principal_nombre: undefined,
+      });
       return true;
     },
   };
-}
-
-interface FalloDeAlta extends Error {
-  codigo?: string;
-  local?: string;
 }

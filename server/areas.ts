@@ -1,4 +1,5 @@
 // The table of contents of the server: which areas are mounted, in order. A more specific prefix comes first.
+
 import type { Router } from 'express';
 import { iniciarHeartbeat } from './jobs/heartbeat.ts';
 import { iniciarReintentos } from './jobs/retryImpresiones.ts';
@@ -10,6 +11,7 @@ import { montarCopiaNube } from './montaje/copiaNube.ts';
 import { montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
 import { montarOficina } from './montaje/oficina.ts';
+import { montarRed } from './montaje/red.ts';
 import { montarRepartidores, montarRepartoEnEnlace } from './montaje/reparto.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { montarTunel } from './montaje/tunel.ts';
@@ -147,4 +149,5 @@ export const iniciadoresAlEscuchar: readonly Iniciador[] = [
   montarArranque,
   montarOficina,
   ({ db }) => void limpiarIdempotencia(db),
+  montarRed,
 ];

@@ -7,6 +7,8 @@ import type { Documentos } from './services/facturacion/documentos/documentos.ts
 import type { OficinaSync } from './services/oficina/oficinaSync.ts';
 import type { UsuariosSync } from './services/oficina/usuariosSync.ts';
 import type { PagosMaster } from './services/pagos/pagosMaster.ts';
+import type { AnuncioPrincipal } from './services/red/anuncioPrincipal.ts';
+import type { Canje } from './services/red/relevo/canje.ts';
 import type { RepartoMaster } from './services/reparto/repartoMaster.ts';
 import type { RepartoPago } from './services/reparto/repartoPago.ts';
 import type { ArranqueMaster } from './services/tunel/arranque/arranqueMaster.ts';
@@ -38,7 +40,10 @@ export interface Partes extends ServiciosDelEnlace {
   repartoMaster: RepartoMaster;
   repartoPago: RepartoPago;
 
-  anuncioPrincipal: { revisar(): unknown; detener(): Promise<void> };
+  anuncioPrincipal: AnuncioPrincipal;
+
+  /** It enrols this PC with the code of the handover under way. */
+  canjearPendienteAhora(): Promise<Canje>;
 }
 
 /** Whatever holds the shared objects: the HTTP application. */

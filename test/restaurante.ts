@@ -104,6 +104,7 @@ export async function abrirRestaurante(
     cifrado: cifradoDePrueba,
     sinClavesSsh: true,
     documentos: join(carpeta, 'Documentos'),
+    mdns: { publicar: async () => {}, enPie: () => true, detener: async () => {} },
     ...opciones,
     copias: {
       rutaPlantilla: join(carpeta, 'ticket-plantilla.txt'),

@@ -93,10 +93,13 @@ export interface DireccionPrincipal {
   puerto: number | string;
 }
 
-export interface PrincipalEnRed {
-  nombre: string;
+export interface DireccionEnRed {
   ip: string;
   puerto: number;
+}
+
+export interface PrincipalEnRed extends DireccionEnRed {
+  nombre: string;
   id: string;
   version: string;
   eq: string;
@@ -120,7 +123,8 @@ export interface CodigoReconocido {
   ok: true;
   valido: boolean;
   expira: string | null;
-  terminales: number | null;
+  /** Whatever the central server says of the restaurant's terminals. */
+  terminales: unknown;
   local: string;
   reintento?: boolean;
 }
@@ -188,7 +192,12 @@ export interface EstadoRelevo {
   ausenteS?: number;
   /** Minutes of absence after which the central server allows the handover. */
   minutos?: number | null;
-  ultimaCopia?: { tomada: string | null; recibida: string | null; origen: string; bytes: number } | null;
+  ultimaCopia?: {
+    tomada: string | null;
+    recibida: string | null;
+    origen: string | null;
+    bytes: number | null;
+  } | null;
   pinRequerido?: boolean;
   sinPermiso?: boolean;
   mensaje?: string;

@@ -18,3 +18,9 @@ export interface ListaDeTerminales {
   activos: number;
   principal: { nombre: string; este: boolean };
 }
+
+/** How far a PC that has just become the principal has got with taking over. */
+export interface ProgresoDeRelevo {
+  fase: 'activando' | 'restaurando' | 'reiniciando' | 'error';
+  mensaje: string;
+}

@@ -1,6 +1,9 @@
 // The main-process side of `posConfig`.
+import { esPuerto } from '../../comun/direccionDeRed.ts';
 import type { AjustesEquipo, BusquedaPrincipales, CambiosAjustesEquipo } from '../../comun/tipos/puente.ts';
 import type { ServidorEnMarcha } from '../../server/index.ts';
+import { comprobarCodigoEnPrincipal } from '../../server/services/red/emparejar.ts';
+import { resumenSalida } from '../../server/services/red/salidaDePrincipal.ts';
 import type { Cierre } from '../cierre.ts';
 import type { Contexto, Partes } from '../partes.ts';
 import { crearTerminal } from '../terminal.ts';
@@ -30,12 +33,10 @@ export function atenderPosConfig(
   }
 
   function setDeviceSettings({ modo, puerto, ip_servidor, canal }: CambiosAjustesEquipo): true {
-    const numero = Number(puerto);
-    if (puerto && !(Number.isInteger(numero) && numero > 0 && numero < 65_536))
-      throw new Error('El puerto no es válido.');
+    if (puerto && !esPuerto(puerto)) throw new Error('El puerto no es válido.');
     ajustes.guardar({
       ...(modo && { modo }),
-      ...(puerto && { puerto: numero }),
+      ...(puerto && { puerto: Number(puerto) }),
       ip_servidor: ip_servidor ?? '',
       ...(canal && { canal: canal === 'kiosco' ? 'kiosco' : 'barra' }),
     });
@@ -74,17 +75,11 @@ export function atenderPosConfig(
     },
     buscarPrincipal: async () => (await buscarPrincipales()).principales,
     buscarPrincipales,
-    async comprobarCodigoTerminal(_, { ip, puerto, codigo }) {
-      try {
-        return await partes.comprobarCodigoEnPrincipal({ ip, puerto, codigo, propio: equipoPropio() });
-      } catch (error) {
-        return { ok: false, codigo: 'ERROR', error: (error as Error).message };
-      }
-    },
+    comprobarCodigoTerminal: (_, datos) => comprobarCodigoEnPrincipal({ ...datos, propio: equipoPropio() }),
     altaTerminal: (_, datos) => terminal.alta(datos),
     resumenSalida() {
       const abierto = servidor();
-      return abierto && partes.resumenSalida(abierto.db);
+      return abierto && resumenSalida(abierto.db);
     },
     olvidarTerminal: () => terminal.olvidar(),
     elegirArchivoCopia: (ventana) =>

@@ -44,7 +44,7 @@ export const montarArranque: Iniciador = ({ app, db, io, opciones }) => {
   compartir(app, { arranque });
   enrolador.alTerminar((fin) => {
     arranque.altaTerminada(fin);
-    parteDe(app, 'anuncioPrincipal')?.revisar();
+    void parteDe(app, 'anuncioPrincipal')?.revisar();
   });
   arranque.iniciar().catch(anotar('error'));
   return arranque.detener;

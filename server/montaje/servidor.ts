@@ -1,8 +1,10 @@
 // What the frame hands to the files of this folder, each of which builds, shares and starts one area.
+
 import type { Express } from 'express';
 import type { Compartidos } from '../compartidos.ts';
 import type { Base } from '../db/sqlite.ts';
 import type { Cifrado } from '../services/config/configService.ts';
+import type { Anunciador } from '../services/red/mdns.ts';
 import type { CosturasDelEnlace } from '../services/tunel/iniciarTunel.ts';
 import type { Abridor } from '../utils/abridor.ts';
 import type { CosturasDeCopias } from './copias.ts';
@@ -22,6 +24,8 @@ export interface OpcionesServidor {
   versionDelCascaron?: string;
   /** Replaces the outside of the central link: its tunnel, its clock, its listener's port. */
   enlace?: CosturasDelEnlace;
+  /** Replaces the announcement on the local network. */
+  mdns?: Anunciador;
   /** The desktop shell's way to open a file; without it the system's own opener is started. */
   abrirArchivo?: Abridor;
   /** The user's documents folder, where the copies go. */

@@ -11,9 +11,11 @@ import { equiposConectados } from '../services/equipos/equiposConectados.ts';
 import { esPeticionLocal, ipDe } from '../services/equipos/origenPeticion.ts';
 import { activos, eliminar, listar, revocar } from '../services/equipos/terminalesService.ts';
 import { altaTerminal, comprobarCodigo } from '../services/red/altaTerminales.ts';
+import { huellaCortaEquipo } from '../services/red/huellas.ts';
+import { permisoPara } from '../services/red/relevo/permisos.ts';
 import { desconectarSockets } from '../services/red/revocarTerminales.ts';
 import { estadoDeAltas, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
-import { enSegundoPlano } from '../utils/segundoPlano.ts';
+import { enSegundoPlano, intentar } from '../utils/segundoPlano.ts';
 import { versionDeLaApp } from '../utils/version.ts';
 
 export const terminalRouter = crearRouter();
@@ -36,6 +38,7 @@ terminalRouter.get('/info', (req, res) => {
     local: nombreLocal(db),
     version: versionDeLaApp(),
     ...estadoDeAltas(db, parteDe(req.app, 'tunel')),
+    eq: intentar('[terminal] no se pudo leer la huella de este equipo:', () => huellaCortaEquipo(db)),
     ...(id ? { id } : {}),
   });
 });
@@ -67,7 +70,7 @@ terminalRouter.post(
 
 // ---- For a paired terminal
 
-/** The device check has already noted the contact. */
+/** The device check has already noted the contact. Without `relevo` the terminal keeps the permit that it has. */
 terminalRouter.post('/contacto', (req, res) => {
   const { terminal } = req;
   const id = terminal && getConfig(baseDe(req), 'slave_id')?.trim();
@@ -76,6 +79,9 @@ terminalRouter.post('/contacto', (req, res) => {
     terminal: terminal ? { id: terminal.id, nombre: terminal.nombre } : null,
     principal: !terminal,
     ...(id ? { slave_id: id } : {}),
+    relevo: terminal
+      ? intentar('[relevo] no se pudo leer el permiso:', () => permisoPara(baseDe(req), terminal.master_id))
+      : undefined,
   });
 });
 

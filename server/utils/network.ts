@@ -14,6 +14,17 @@ export function interfacesIPv4(): InterfazPropia[] {
   );
 }
 
+export const ipsPropias = (): string[] => [
+  ...interfacesIPv4().map(({ direccion }) => direccion),
+  '127.0.0.1',
+];
+
+/** What identifies this PC on the local network, so that it never pairs with itself. */
+export interface EquipoPropio {
+  eq: string;
+  ips: string[];
+}
+
 export const obtenerIpLocal = (): string => interfacesIPv4()[0]?.direccion ?? '127.0.0.1';
 
 const ADAPTADOR_VIRTUAL =

@@ -22,6 +22,9 @@ export const relojDelSistema: Reloj = {
   },
 };
 
+export const pausa = (reloj: Reloj, ms: number): Promise<void> =>
+  new Promise((seguir) => reloj.programar(ms, seguir));
+
 /** One wait that is either pending or not: setting it again replaces it. */
 export function crearAlarma(reloj: Reloj) {
   let cancelar: Cancelar | undefined;

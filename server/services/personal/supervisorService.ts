@@ -53,6 +53,9 @@ export async function exigirPin(db: Base, tipo: TipoPin, pin: unknown, ahora = D
   throw bloqueado(tipo, BLOQUEO_MS);
 }
 
+/** It goes into the handover permits, so that a terminal can check the PIN without the principal. */
+export const verificadorPinSupervisor = (db: Base): string | null => leer(db, 'pin_supervisor');
+
 export const tienePin = (db: Base, tipo: TipoPin): boolean => Boolean(leer(db, `pin_${tipo}`));
 
 export const estado = (db: Base): EstadoSupervisores => ({

@@ -1,12 +1,27 @@
 // The link to the central server, as the rest of the program asks about it.
 import type { Base } from '../../db/sqlite.ts';
 import { nowUtc } from '../../utils/fechas.ts';
-import { getConfig, setConfig } from '../config/configService.ts';
+import { estadoSecreto, getConfig, setConfig } from '../config/configService.ts';
 import type { Tunel } from './iniciarTunel.ts';
+
+const CREDENCIALES = ['tunel_master_host', 'slave_id', 'slave_token'];
 
 /** This PC is enrolled. A base moved to another PC cannot read its token there, so it does not count as such. */
 export const masterConfigurado = (db: Base): boolean =>
-  ['tunel_master_host', 'slave_id', 'slave_token'].every((clave) => !!getConfig(db, clave)?.trim());
+  CREDENCIALES.every((clave) => !!getConfig(db, clave)?.trim());
+
+/** This PC no longer speaks for any restaurant. */
+export function olvidarEnlace(db: Base): void {
+  for (const clave of CREDENCIALES) setConfig(db, clave, '');
+}
+
+export const RELEVO_EN_CURSO = 'relevo_en_curso';
+
+/**
+ * This PC is taking over as the principal, and its base is still empty or old. Until the cloud copy takes its
+ * place, it must not pass for the restaurant's.
+ */
+export const relevoEnCurso = (db: Base): boolean => estadoSecreto(db, RELEVO_EN_CURSO) !== 'sin_valor';
 
 /** The program runs inside the desktop shell, which then names its version. */
 export const esInstalacionReal = (versionDelCascaron: string | undefined): boolean =>
@@ -54,5 +69,5 @@ export function estadoDeAltas(
     tunel?.supervisor.obtenerEstado().causa === 'clave_rechazada';
   if (rechazado) return no('rechazado');
   const valida = trabajaSinConexion(db) || Date.now() - (ultimaConexionCorrecta(db) ?? 0) < VALIDEZ_MS;
-  return valida ? { alta: true, motivo: null } : no('sin_conexion');
+  return valida && !relevoEnCurso(db) ? { alta: true, motivo: null } : no('sin_conexion');
 }

@@ -1,4 +1,5 @@
 // Builds, wires and starts everything that this PC does towards the central server.
+
 import { join } from 'node:path';
 import type { Base } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
@@ -12,6 +13,7 @@ import { listarImpresoras } from '../impresion/impresoraDirecta.ts';
 import { alTerminalesRevocados } from '../red/revocarTerminales.ts';
 import { leerAjustes } from './ajustes.ts';
 import { type CosturasDelAlta, crearEnrolador } from './alta/enrolamientoEnlace.ts';
+import { relevoEnCurso } from './enlaceMaster.ts';
 import { crearLogger } from './logger.ts';
 import type { MotivoCierre } from './motivoCierre.ts';
 import { crearAtencionDeAvisos } from './protocolo/avisosDelMaster.ts';
@@ -54,8 +56,11 @@ interface Dependencias extends CosturasDelEnlace {
 export type Tunel = ReturnType<typeof iniciarTunel>;
 
 export function iniciarTunel(dependencias: Dependencias) {
-  const { db, io, dataDir, port, servicio } = dependencias;
+  const { db, io, dataDir, port } = dependencias;
   const { reloj = relojDelSistema, random = Math.random, fetchFn = fetch } = dependencias;
+  // What a base about to be replaced took from the central server, and acknowledged, would be lost with it.
+  const enRelevo = conUltimoConocido(() => relevoEnCurso(db), false);
+  const servicio: BuscarServicio = (nombre) => (enRelevo() ? undefined : dependencias.servicio(nombre));
   const lectura = () => leerAjustes(db, { puertoApp: port });
   const obtenerAjustes = conUltimoConocido(lectura, lectura());
   const obtenerCredenciales = conUltimoConocido(
@@ -67,6 +72,7 @@ export function iniciarTunel(dependencias: Dependencias) {
   const cliente = crearClienteMaster({
     obtenerAjustes: () => obtenerAjustes().ajustes,
     obtenerCredenciales,
+    enRelevo,
     reloj,
   });
   const dirSsh = carpetaSsh(dataDir);
@@ -91,7 +97,10 @@ export function iniciarTunel(dependencias: Dependencias) {
     impresora: monitor.actual,
     urlPublica: crearComprobadorUrlPublica({ obtenerUrl: () => urlPublica(db), fetchFn, reloj }),
     red: () => ({ ips: ipsLan(), puerto: port }),
-    alTerminalesRevocados: (ids) => alTerminalesRevocados(db, io, ids),
+    alTerminalesRevocados(ids) {
+      if (enRelevo()) throw new Error('quedan para después del relevo');
+      return alTerminalesRevocados(db, io, ids);
+    },
     alHeartbeatOk: () => enviarLoPendiente(servicio),
     alConfigAplicada: (): unknown => Promise.allSettled([listener.sincronizar(), monitor.comprobarAhora()]),
   });

@@ -1,6 +1,6 @@
 // Follows new settings until the central server accepts them, refuses them or takes too long.
 import type { ErrorDeAlta } from '../../../../comun/tipos/tunel.ts';
-import type { Reloj } from '../../../utils/reloj.ts';
+import { pausa, type Reloj } from '../../../utils/reloj.ts';
 import type { SincronizadorMaster } from '../protocolo/esclavo.ts';
 import type { Supervisor } from '../ssh/contrato.ts';
 import { mensajeCausa } from '../ssh/diagnostico.ts';
@@ -73,7 +73,7 @@ export function prepararSeguimiento(
       const desde = reloj.ahora();
       let visto = mirar(desde);
       while (!visto) {
-        await new Promise<void>((seguir) => reloj.programar(SONDEO_MS, seguir));
+        await pausa(reloj, SONDEO_MS);
         senal.throwIfAborted();
         visto = mirar(desde);
       }

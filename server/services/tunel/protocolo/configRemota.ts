@@ -113,3 +113,6 @@ function huellaDeVoz(db: Base): string {
     .update(fila?.valor ?? '')
     .digest('hex');
 }
+
+/** The central server's configuration is then fetched and applied again. */
+export const olvidarConfigAplicada = (db: Base): void => setConfig(db, K_VERSION, '');

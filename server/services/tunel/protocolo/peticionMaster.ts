@@ -7,6 +7,9 @@ import type { Credenciales } from './protocolo.ts';
 /** Ten mebibytes above the largest copy that the central server takes. */
 const MAX_DESCARGA_BYTES = 110 * 1024 * 1024;
 
+const DURANTE_EL_RELEVO =
+  /^GET \/api\/(ping|slave\/(config|backup))|^POST \/api\/slave\/(heartbeat|events|shutdown)$/;
+
 export type ClaseMaster = 'ok' | 'auth' | 'reintentable' | 'rechazada';
 
 export interface ErrorMaster {
@@ -44,6 +47,8 @@ export type DescargaMaster =
 export interface EntradasDelCliente {
   obtenerAjustes(): { localPort?: number };
   obtenerCredenciales(): Credenciales;
+  /** While it is true, only the link's own exchanges and the download of a copy go out. */
+  enRelevo?(): boolean;
   reloj: Reloj;
 }
 
@@ -56,7 +61,12 @@ interface Peticion {
   cabecerasExtra?: Record<string, string>;
 }
 
-export function crearPeticiones({ obtenerAjustes, obtenerCredenciales, reloj }: EntradasDelCliente) {
+export function crearPeticiones({
+  obtenerAjustes,
+  obtenerCredenciales,
+  enRelevo,
+  reloj,
+}: EntradasDelCliente) {
   async function intercambiar<T>(
     metodo: string,
     ruta: string,
@@ -67,6 +77,8 @@ export function crearPeticiones({ obtenerAjustes, obtenerCredenciales, reloj }: 
     const { localPort } = obtenerAjustes();
     const credenciales = peticion.autenticado === false ? { slaveId: '', token: '' } : obtenerCredenciales();
     if (!localPort) return sinRespuesta({ code: 'NETWORK', message: 'el puerto local no es válido' });
+    if (enRelevo?.() && !DURANTE_EL_RELEVO.test(`${metodo} ${ruta}`))
+      return sinRespuesta({ code: 'NETWORK', message: 'este equipo está tomando el relevo' });
     return conTope(reloj, peticion.timeoutMs, async (signal) => {
       try {
         const url = `http://127.0.0.1:${localPort}${ruta}`;
