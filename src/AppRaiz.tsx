@@ -1,6 +1,8 @@
 import { lazy, Suspense } from 'react';
 import { AppShell } from './AppShell.tsx';
 import { PuertaDeArranque } from './components/enlace/PuertaDeArranque.tsx';
+import { GuardaTerminal } from './components/enlace/terminal/GuardaTerminal.tsx';
+import { RelevoPrincipal } from './components/enlace/terminal/RelevoPrincipal.tsx';
 import { puente } from './utils/puente.ts';
 
 const AsistenteModo = lazy(async () => ({
@@ -17,8 +19,12 @@ export function AppRaiz() {
     );
   }
   return (
-    <PuertaDeArranque>
-      <AppShell />
-    </PuertaDeArranque>
+    <>
+      <PuertaDeArranque>
+        <AppShell />
+        {puente.posConfig?.modo === 'cliente' && <GuardaTerminal posConfig={puente.posConfig} />}
+      </PuertaDeArranque>
+      {puente.posConfig?.modo === 'servidor' && <RelevoPrincipal />}
+    </>
   );
 }

@@ -1,7 +1,10 @@
+import { useState } from 'react';
+import { puente } from '../../utils/puente.ts';
 import { Banda } from '../Banda.tsx';
 import { Boton } from '../Boton.tsx';
 import estilos from './TarjetaDeArranque.module.css';
 import { Esperando } from './TarjetaDeArranque.tsx';
+import { AltaDeTerminal } from './terminal/AltaDeTerminal.tsx';
 import type { Arranque } from './usarArranque.ts';
 
 /** What the start-up card says of the wait for the central server, with the ways out when it fails. */
@@ -40,6 +43,22 @@ export function PasoDeConexion({ master, inalcanzable, ocupado, reintentar, abri
           </Boton>
         </div>
       )}
+      <PasarATerminal rechazado={master.rechazado || master.claveRechazada} />
+    </>
+  );
+}
+
+/** A PC that the central server refuses has usually been replaced as the principal: it can go on as a terminal. */
+function PasarATerminal({ rechazado }: { rechazado: boolean }) {
+  const [pedido, ponerPedido] = useState(false);
+  if (!puente.posConfig) return null;
+  const abierto = pedido || rechazado;
+  return (
+    <>
+      <Boton tono="llano" aria-expanded={abierto} onClick={() => ponerPedido(!pedido)}>
+        Tengo un código del master
+      </Boton>
+      {abierto && <AltaDeTerminal posConfig={puente.posConfig} />}
     </>
   );
 }

@@ -45,6 +45,8 @@ export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
 
   // Conexiones
   conexion: seccion(async () => (await import('./conexion/PanelConexionCentral.tsx')).PanelConexionCentral),
+  red: seccion(async () => (await import('./equipos/SeccionRedLocal.tsx')).SeccionRedLocal),
+  modo: seccion(async () => (await import('./equipos/SeccionModoEquipo.tsx')).SeccionModoEquipo),
   terminales: seccion(async () => (await import('./equipos/SeccionTerminales.tsx')).SeccionTerminales),
 
   // Pantalla

@@ -29,16 +29,19 @@ export const nuevaClaveEnvio = (): string =>
     octeto.toString(16).padStart(2, '0'),
   ).join('');
 
-interface EnEspera {
-  /** Rejects when the user gives up. */
-  abandono: Promise<never>;
-  salir(): void;
-}
-
 export function crearColaDeEspera() {
   /** What gives up each of them. */
   const enEspera = crearAlmacen<readonly ((error: Error) => void)[]>([]);
+  const cortada = crearAlmacen(false);
   return {
+    /** The terminal's pings tell whether the principal is out of reach. */
+    marcarCorte: cortada.poner,
+    /** Calls `f` while the network is cut, now or later; it gives what ends that. */
+    alCortarse(f: () => void): () => void {
+      const mirar = () => cortada.leer() && f();
+      mirar();
+      return cortada.suscribir(mirar);
+    },
     suscribir: enEspera.suscribir,
     cuantos: () => enEspera.leer().length,
     abandonarTodo(): void {
@@ -46,17 +49,10 @@ export function crearColaDeEspera() {
       enEspera.poner([]);
       for (const abandonar of abandonados) abandonar(new ErrorApi(MENSAJE_SIN_SABER));
     },
-    entrar(): EnEspera {
-      let abandonar: (error: Error) => void = () => {};
-      const abandono = new Promise<never>((_, rechazar) => {
-        abandonar = rechazar;
-      });
-      abandono.catch(() => {}); // it may reject when nobody is racing it
+    /** `abandonar` is called when the user gives up. It gives what takes the write out again. */
+    entrar(abandonar: (error: Error) => void): () => void {
       enEspera.poner((antes) => [...antes, abandonar]);
-      return {
-        abandono,
-        salir: () => enEspera.poner((antes) => antes.filter((otro) => otro !== abandonar)),
-      };
+      return () => enEspera.poner((antes) => antes.filter((otro) => otro !== abandonar));
     },
   };
 }
@@ -75,18 +71,25 @@ export async function enviarHastaQueLlegue<T>(
   intento: () => Promise<T>,
   { cola = colaEnvios, esperar = pausa }: { cola?: ColaDeEspera; esperar?: () => Promise<void> } = {},
 ): Promise<T> {
-  let espera: EnEspera | undefined;
+  let salir: (() => void) | undefined;
+  const abandono = Promise.withResolvers<never>();
+  const entrar = () => {
+    salir ??= cola.entrar(abandono.reject);
+  };
+  // With its cable pulled, an attempt hangs until its time is up: it is shown as waiting long before.
+  const dejarDeMirar = cola.alCortarse(entrar);
   try {
     for (;;) {
       try {
-        return await (espera ? Promise.race([intento(), espera.abandono]) : intento());
+        return await Promise.race([intento(), abandono.promise]);
       } catch (error) {
         if (!hayQueRepetir(error)) throw error;
-        espera ??= cola.entrar();
-        await Promise.race([esperar(), espera.abandono]);
+        entrar();
+        await Promise.race([esperar(), abandono.promise]);
       }
     }
   } finally {
-    espera?.salir();
+    dejarDeMirar();
+    salir?.();
   }
 }

@@ -1,5 +1,7 @@
 // How a new PC finds its principal and is paired with it.
+
 import { type FormEvent, useEffect, useState } from 'react';
+import { PUERTO_POR_DEFECTO } from '../../../../comun/direccionDeRed.ts';
 import type { PosConfig, PrincipalEnRed } from '../../../../comun/tipos/puente.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import { Banda } from '../../Banda.tsx';
@@ -8,8 +10,6 @@ import { Campo, Entrada } from '../../Campo.tsx';
 import { EntradaDigitos } from '../../EntradaNumero.tsx';
 import { Vacio } from '../../Vacio.tsx';
 import estilos from './AsistenteModo.module.css';
-
-const PUERTO = 4000;
 
 type Principal = Pick<PrincipalEnRed, 'nombre' | 'ip' | 'puerto'>;
 
@@ -20,7 +20,7 @@ interface PropsDePaso {
 
 export function PasosDeTerminal({ posConfig, alVolver }: PropsDePaso) {
   const [principal, ponerPrincipal] = useState<Principal>();
-  const [aMano, ponerAMano] = useState({ ip: '', puerto: String(PUERTO) });
+  const [aMano, ponerAMano] = useState({ ip: '', puerto: String(PUERTO_POR_DEFECTO) });
   const [error, ponerError] = useState('');
   if (principal)
     return (
@@ -31,7 +31,7 @@ export function PasosDeTerminal({ posConfig, alVolver }: PropsDePaso) {
     evento.preventDefault();
     const ip = aMano.ip.trim();
     ponerError(ip ? '' : 'Escribe la dirección IP del PC principal (p. ej. 192.168.1.10).');
-    if (ip) ponerPrincipal({ nombre: ip, ip, puerto: Number(aMano.puerto) || PUERTO });
+    if (ip) ponerPrincipal({ nombre: ip, ip, puerto: Number(aMano.puerto) || PUERTO_POR_DEFECTO });
   }
 
   return (

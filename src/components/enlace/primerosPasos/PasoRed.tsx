@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
-import { Banda } from '../../Banda.tsx';
 import { Boton } from '../../Boton.tsx';
 import { Vacio } from '../../Vacio.tsx';
+import { AvisoRedPublica } from '../AvisoRedPublica.tsx';
 import estilos from './MarcoDePaso.module.css';
 import { MarcoDePaso, type Paso } from './MarcoDePaso.tsx';
 
@@ -13,7 +13,6 @@ export function PasoRed({ paso }: { paso: Paso }) {
   const [abierto, ponerAbierto] = useState(false);
   const accion = usarAccion();
   const cortafuegos = red.datos;
-  const publicas = cortafuegos?.redes.filter(({ categoria }) => /public/i.test(categoria)) ?? [];
   const activa = cortafuegos?.estado === 'activa';
   const listo = abierto
     ? 'Listo: Windows deja entrar a Tavol en la red local.'
@@ -39,12 +38,7 @@ export function PasoRed({ paso }: { paso: Paso }) {
           </p>
         </>
       )}
-      {publicas.length > 0 && (
-        <Banda tipo="ojo">
-          Windows considera «pública» la red {publicas.map(({ nombre }) => nombre).join(', ')}: cámbiala a
-          «privada» en Configuración de Windows &gt; Red e Internet.
-        </Banda>
-      )}
+      {cortafuegos && <AvisoRedPublica redes={cortafuegos.redes} />}
     </MarcoDePaso>
   );
 }
