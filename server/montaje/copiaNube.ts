@@ -1,9 +1,9 @@
 import { tmpdir } from 'node:os';
 import { compartir } from '../compartidos.ts';
 import { parteDe } from '../partes.ts';
-import { getConfig } from '../services/config/configService.ts';
 import { crearCopiaNube } from '../services/copiaNube/copiaNube.ts';
 import { prepararCopia } from '../services/copiaNube/prepararCopia.ts';
+import { relevoActivo } from '../services/red/relevo/permisos.ts';
 import { relojDelSistema } from '../utils/reloj.ts';
 import { versionDeLaApp } from '../utils/version.ts';
 import { plantillaDe } from './copias.ts';
@@ -21,7 +21,7 @@ export const montarCopiaNube: Iniciador = ({ app, db, io, dataDir, uploadsDir, o
     ...{ ...comun, db, io, cliente, log, reloj },
     preparar: (origen) =>
       prepararCopia(db, { ...comun, uploadsDir, rutaPlantilla, origen, ahora: reloj.ahora }),
-    relevoActivo: () => !!getConfig(db, 'relevo_permisos'),
+    relevoActivo: () => relevoActivo(db),
   });
   compartir(app, { copiaNube });
   copiaNube.iniciar();

@@ -1,4 +1,5 @@
 // A run of attempts at an upload, one run at a time, and the state that the screens follow.
+
 import type {
   EstadoCopiaNube,
   MarchaDeCopiaNube,
@@ -10,7 +11,7 @@ import { mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { crearAlarma } from '../../utils/reloj.ts';
 import { enElActo, fueraDePeticion } from '../../utils/segundoPlano.ts';
-import { estadoSecreto } from '../config/configService.ts';
+import { relevoEnCurso } from '../tunel/enlaceMaster.ts';
 import { ahoraIso, type Encargo, intentarSubida, type MediosDeSubida, type Resultado } from './intento.ts';
 import { fracaso } from './interpretarRespuesta.ts';
 import { anotar, anotarTrasCierre, copiaDescrita, hayMaster, leer, loRecordado } from './registro.ts';
@@ -54,8 +55,7 @@ export function crearSubidas(medios: MediosDeSubida & { io: Pick<ServidorIo, 'em
   function subir(origen: OrigenDeCopia, { forzada = false } = {}): Subida {
     if (!hayMaster(db)) return { iniciada: false, motivo: 'sin_master' };
     // Until a take-over has restored the data, this base is empty or old and must not become the newest copy.
-    if (estadoSecreto(db, 'relevo_en_curso') !== 'sin_valor')
-      return { iniciada: false, motivo: 'relevo_en_curso' };
+    if (relevoEnCurso(db)) return { iniciada: false, motivo: 'relevo_en_curso' };
     if (actual) return { iniciada: false, motivo: 'en_curso', promesa: actual.fin.promise };
     const ejecucion = { origen, forzada, fin: Promise.withResolvers<Resultado>() };
     actual = ejecucion;
