@@ -175,18 +175,19 @@ async function leerDescarga(respuesta: Response): Promise<DescargaMaster> {
     await body?.cancel();
     return excesiva;
   }
-  const trozos: Uint8Array[] = [];
+  // Only the part that is written takes memory. Joining the pieces at the end would hold the loop.
+  const sitio = Buffer.allocUnsafe(MAX_DESCARGA_BYTES);
   let recibidos = 0;
   for await (const trozo of body ?? []) {
+    if (recibidos + trozo.length > MAX_DESCARGA_BYTES) return excesiva;
+    sitio.set(trozo, recibidos);
     recibidos += trozo.length;
-    if (recibidos > MAX_DESCARGA_BYTES) return excesiva;
-    trozos.push(trozo);
   }
   return {
     ok,
     status,
     clase: 'ok',
-    bytes: Buffer.concat(trozos),
+    bytes: sitio.subarray(0, recibidos),
     sha256: headers.get('X-Backup-Sha256'),
     tomadaEn: headers.get('X-Backup-Taken-At'),
     origen: headers.get('X-Backup-Origin'),
