@@ -2,6 +2,7 @@ import { Suspense, startTransition, useState } from 'react';
 import type { IdPantalla } from '../comun/tipos/sesion.ts';
 import estilos from './AppShell.module.css';
 import { PrimerosPasos } from './components/enlace/PrimerosPasos.tsx';
+import { AvisoCopiaNube } from './components/marco/AvisoCopiaNube.tsx';
 import { AvisosEnVivo } from './components/marco/AvisosEnVivo.tsx';
 import { BarraLateral } from './components/marco/BarraLateral.tsx';
 import { ImpresionDeEquipo } from './components/marco/ImpresionDeEquipo.tsx';
@@ -31,6 +32,7 @@ export function AppShell() {
       <PuertaSesion>
         <PrimerosPasos />
         <div className={estilos.marco}>
+          <AvisoCopiaNube className={estilos.aviso} />
           <AvisosEnVivo />
           <BarraLateral montadas={PANTALLAS} activeScreen={activeScreen} onNavigate={irA} />
           <main className={estilos.pantalla}>

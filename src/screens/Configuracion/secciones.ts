@@ -19,6 +19,7 @@ const seccion = (cargar: () => Promise<Seccion>) => lazy(async () => ({ default:
  */
 export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   // Datos
+  reset: seccion(async () => (await import('./copias/SeccionResetFabrica.tsx')).SeccionResetFabrica),
   personales: seccion(
     async () => (await import('./datos/SeccionOpcionesPersonales.tsx')).SeccionOpcionesPersonales,
   ),
@@ -64,4 +65,5 @@ export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   ),
 
   // Actualizaciones y copias
+  copias: seccion(async () => (await import('./copias/SeccionCopias.tsx')).SeccionCopias),
 };
