@@ -123,6 +123,19 @@ test('without a browser the principal goes on and says which address to open', a
   expect((await fetch(`http://localhost:${puerto}/api/health`)).ok).toBe(true);
 });
 
+test('closing the window leaves the full copy in the documents folder of the shell', async () => {
+  const { cascaron } = await encender();
+  cascaron.ventanas[0]?.cerrarse('persona');
+  await cascaron.fin;
+  const copia = join(
+    cascaron.carpetaDocumentos,
+    'Tavol',
+    'Copias de seguridad',
+    'Tavol-copia-completa.tavol',
+  );
+  expect(statSync(copia).size).toBeGreaterThan(0);
+});
+
 test('closing the window holds the end back once, for the copy and the notice', async () => {
   const { partes, motivos, baseAbierta } = conEnlace();
   const copia = Promise.withResolvers<{ ok: boolean }>();
