@@ -20,6 +20,7 @@ import type {
 import type { EstadoPedido, FacturaDePedido, NotificacionPedido, PedidoCompleto } from './tipos/pedido.ts';
 import type { TrabajoImpresion } from './tipos/puente.ts';
 import type { Repartidor } from './tipos/reparto.ts';
+import type { EstadoTelefono } from './tipos/telefono.ts';
 import type { ProgresoDeRelevo } from './tipos/terminal.ts';
 import type { EstadoTunel } from './tipos/tunel.ts';
 
@@ -77,6 +78,8 @@ export interface Eventos {
   'equipos:conexion': { equipo: string; conectado: boolean };
   'terminal:revocado': { motivo: string };
   'relevo:principal': ProgresoDeRelevo;
+
+  'telefono:estado': EstadoTelefono;
 
   'tunel:estado': EstadoTunel;
   'tunel:resumen': ResumenSincronizacion;

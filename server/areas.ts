@@ -14,6 +14,7 @@ import { montarOficina } from './montaje/oficina.ts';
 import { montarRed } from './montaje/red.ts';
 import { montarRepartidores, montarRepartoEnEnlace } from './montaje/reparto.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
+import { montarTelefono } from './montaje/telefono.ts';
 import { montarTunel } from './montaje/tunel.ts';
 import { accesoWebRepartoRouter } from './routes/accesoWebReparto.ts';
 import { analiticaRouter } from './routes/analitica.ts';
@@ -57,6 +58,7 @@ import { repartidoresRouter } from './routes/repartidores.ts';
 import { repartosRouter } from './routes/repartos.ts';
 import { resetFabricaRouter } from './routes/resetFabrica.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
+import { telefonoRouter } from './routes/telefono.ts';
 import { terminalRouter } from './routes/terminal.ts';
 import { tunelRouter } from './routes/tunel.ts';
 import { twilioRouter } from './routes/twilio.ts';
@@ -87,6 +89,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/impresion-pedidos', impresionPedidosRouter],
   ['/api/canales', canalesRouter],
   ['/api/red', redRouter],
+  ['/api/telefono', telefonoRouter],
   ['/api/cargos', cargosRouter],
   ['/api/twilio', twilioRouter],
   ['/api/redsys', redsysRouter],
@@ -136,6 +139,7 @@ export const iniciadores: readonly Iniciador[] = [
   (servidor) => iniciarReintentos(servidor.db, servidor.io, () => servidor.port),
   ({ db, io }) => iniciarReintentosNotificaciones(db, io),
   ({ db, opciones }) => iniciarHeartbeat(db, opciones.enlace?.reloj),
+  montarTelefono,
 ];
 
 /**

@@ -11,6 +11,7 @@ import type { AnuncioPrincipal } from './services/red/anuncioPrincipal.ts';
 import type { Canje } from './services/red/relevo/canje.ts';
 import type { RepartoMaster } from './services/reparto/repartoMaster.ts';
 import type { RepartoPago } from './services/reparto/repartoPago.ts';
+import type { LineaTelefonica } from './services/telefono/lineaTelefonica.ts';
 import type { ArranqueMaster } from './services/tunel/arranque/arranqueMaster.ts';
 import type { Tunel } from './services/tunel/iniciarTunel.ts';
 import type { ServiciosDelEnlace } from './services/tunel/serviciosDelEnlace.ts';
@@ -22,6 +23,8 @@ export interface Partes extends ServiciosDelEnlace {
   cartaWeb: { marcarCartaCambiada(): void };
 
   tunel: Tunel;
+
+  telefono: LineaTelefonica;
 
   arranque: ArranqueMaster;
 

@@ -1,5 +1,7 @@
 // The SSH tunnel to the central server, this PC's identity there, and its enrolment.
+
 import type { EstadoImpresoraVigilada, EstadoListener, ResumenSincronizacion } from './enlace.ts';
+import type { FichaDeVoz } from './telefono.ts';
 
 export type FaseTunel = 'DESCONECTADO' | 'CONECTANDO' | 'CONECTADO' | 'DEGRADADO' | 'RECONECTANDO';
 
@@ -54,7 +56,7 @@ export interface ResumenTunel {
 }
 
 export interface VozRecibida {
-  voz: Record<string, unknown> | null;
+  voz: FichaDeVoz | null;
   recibida_en: string | null;
 }
 

@@ -1,15 +1,16 @@
 import type { TiempoDeEntrega, TramosDeEntrega } from '../../../comun/tipos/ajustes.ts';
+import type { EstadoTelefono, LlamadaRechazada, SaturacionReanudada } from '../../../comun/tipos/telefono.ts';
 import type { Verbos } from './verbos.ts';
 
 /** Phone and web ordering. */
 export const apiTelefono = ({ get, post, put }: Verbos) => ({
-  getTelefonoEstado: () => get('/api/telefono/estado'),
-  reanudarSaturacionTelefono: () => post('/api/telefono/reanudar'),
-  pausarTelefono: (activa: boolean) => put('/api/telefono/pausa', { activa }),
+  getTelefonoEstado: () => get<EstadoTelefono>('/api/telefono/estado'),
+  reanudarSaturacionTelefono: () => post<SaturacionReanudada>('/api/telefono/reanudar'),
+  pausarTelefono: (activa: boolean) => put<EstadoTelefono>('/api/telefono/pausa', { activa }),
   getTiempoEntrega: () => get<TiempoDeEntrega>('/api/telefono/tiempo-entrega'),
   guardarTiempoEntrega: (datos: TramosDeEntrega) =>
     put<TiempoDeEntrega>('/api/telefono/tiempo-entrega', datos),
-  getTelefonoRechazos: (limite = 50) => get(`/api/telefono/rechazos?limite=${limite}`),
+  getTelefonoRechazos: (limite = 50) => get<LlamadaRechazada[]>(`/api/telefono/rechazos?limite=${limite}`),
   probarTwilio: (telefono: string, canal: string) =>
     post<{ ok: true }>('/api/twilio/test', { telefono, canal }),
   getCartaWeb: () => get('/api/cartaweb/estado'),

@@ -1,0 +1,37 @@
+import type { Request } from 'express';
+import { baseDe, crearRouter } from '../compartidos.ts';
+import { parteDe } from '../partes.ts';
+import type { LineaTelefonica } from '../services/telefono/lineaTelefonica.ts';
+import { listarRechazos } from '../services/telefono/llamadasRechazadas.ts';
+import { setPausa } from '../services/telefono/telefonoService.ts';
+import { calcularTiempo, guardarAjustes } from '../services/telefono/tiempoEntregaService.ts';
+
+export const telefonoRouter = crearRouter();
+
+/** The line is built before the port listens. */
+const lineaDe = (req: Request) => parteDe(req.app, 'telefono') as LineaTelefonica;
+
+telefonoRouter.get('/estado', (req, res) => {
+  res.json(lineaDe(req).estado());
+});
+
+telefonoRouter.put('/pausa', (req, res) => {
+  setPausa(baseDe(req), req.body?.activa === true);
+  res.json(lineaDe(req).emitirSiCambia());
+});
+
+telefonoRouter.post('/reanudar', (req, res) => {
+  res.json(lineaDe(req).reanudar());
+});
+
+telefonoRouter.get('/rechazos', (req, res) => {
+  res.json(listarRechazos(baseDe(req), req.query.limite));
+});
+
+telefonoRouter.get('/tiempo-entrega', (req, res) => {
+  res.json(calcularTiempo(baseDe(req)));
+});
+
+telefonoRouter.put('/tiempo-entrega', (req, res) => {
+  res.json(guardarAjustes(baseDe(req), req.body ?? {}));
+});
