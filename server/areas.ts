@@ -24,6 +24,7 @@ import { cajaRouter } from './routes/caja.ts';
 import { camarerosRouter } from './routes/camareros.ts';
 import { canalesRouter } from './routes/canales.ts';
 import { cargosRouter } from './routes/cargos.ts';
+import { cartaRouter } from './routes/carta.ts';
 import { cartaArchivoRouter } from './routes/cartaArchivo.ts';
 import { categoriasRouter } from './routes/categorias.ts';
 import { clienteRouter } from './routes/cliente.ts';
@@ -50,6 +51,7 @@ import { pedidosRouter } from './routes/pedidos.ts';
 import { pedidosCobrosRouter } from './routes/pedidosCobros.ts';
 import { pedidosImpresionRouter } from './routes/pedidosImpresion.ts';
 import { pedidosLineasRouter } from './routes/pedidosLineas.ts';
+import { pedidosRetellRouter } from './routes/pedidosRetell.ts';
 import { productosRouter } from './routes/productos.ts';
 import { proveedoresRouter } from './routes/proveedores.ts';
 import { redRouter } from './routes/red.ts';
@@ -57,6 +59,7 @@ import { redsysRouter } from './routes/redsysNotificacion.ts';
 import { repartidoresRouter } from './routes/repartidores.ts';
 import { repartosRouter } from './routes/repartos.ts';
 import { resetFabricaRouter } from './routes/resetFabrica.ts';
+import { retellInboundRouter } from './routes/retellInbound.ts';
 import { supervisoresRouter } from './routes/supervisores.ts';
 import { telefonoRouter } from './routes/telefono.ts';
 import { terminalRouter } from './routes/terminal.ts';
@@ -64,6 +67,7 @@ import { tunelRouter } from './routes/tunel.ts';
 import { twilioRouter } from './routes/twilio.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
+import { vozInternaRouter } from './routes/vozInterna.ts';
 import { terminarUltimosCobros } from './services/caja/cobrarPedido.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
 
@@ -77,9 +81,11 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/pedidos', pedidosLineasRouter],
   ['/api/pedidos', pedidosCobrosRouter],
   ['/api/pedidos', pedidosImpresionRouter],
+  ['/api/pedidos-retell', pedidosRetellRouter],
   ['/api/clientes', clientesRouter],
   ['/api/proveedores', proveedoresRouter],
   ['/api/cliente', clienteRouter],
+  ['/api/carta', cartaRouter],
   ['/api/config', configRouter],
   // The same routes under the name that the mobile app uses.
   ['/api/configuracion', configRouter],
@@ -117,6 +123,8 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/facturacion', facturacionAjustesRouter],
   ['/api/camareros', camarerosRouter],
   ['/api/tunel', tunelRouter],
+  ['/api/retell/inbound', retellInboundRouter],
+  ['/api/voz', vozInternaRouter],
   ['/pago', pagoRouter],
 ];
 

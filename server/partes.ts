@@ -12,6 +12,7 @@ import type { Canje } from './services/red/relevo/canje.ts';
 import type { RepartoMaster } from './services/reparto/repartoMaster.ts';
 import type { RepartoPago } from './services/reparto/repartoPago.ts';
 import type { LineaTelefonica } from './services/telefono/lineaTelefonica.ts';
+import type { TelefonosDeLlamada } from './services/telefono/telefonosDeLlamada.ts';
 import type { ArranqueMaster } from './services/tunel/arranque/arranqueMaster.ts';
 import type { Tunel } from './services/tunel/iniciarTunel.ts';
 import type { ServiciosDelEnlace } from './services/tunel/serviciosDelEnlace.ts';
@@ -25,6 +26,7 @@ export interface Partes extends ServiciosDelEnlace {
   tunel: Tunel;
 
   telefono: LineaTelefonica;
+  telefonosDeLlamada: TelefonosDeLlamada;
 
   arranque: ArranqueMaster;
 

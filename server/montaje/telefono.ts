@@ -2,6 +2,7 @@ import { compartir } from '../compartidos.ts';
 import { parteDe } from '../partes.ts';
 import { crearLineaTelefonica } from '../services/telefono/lineaTelefonica.ts';
 import { setPausa } from '../services/telefono/telefonoService.ts';
+import { crearTelefonosDeLlamada } from '../services/telefono/telefonosDeLlamada.ts';
 import { guardarVoz } from '../services/telefono/vozLocal.ts';
 import { masterConfigurado } from '../services/tunel/enlaceMaster.ts';
 import type { Tunel } from '../services/tunel/iniciarTunel.ts';
@@ -21,13 +22,18 @@ export const montarTelefono: Iniciador = ({ app, db, io, opciones }) => {
       );
     });
   }
+  const reloj = opciones.enlace?.reloj ?? relojDelSistema;
   const telefono = crearLineaTelefonica({
     db,
     io,
-    reloj: opciones.enlace?.reloj ?? relojDelSistema,
+    reloj,
     enlaceCaido: () => masterConfigurado(db) && !conectado(parteDe(app, 'tunel')),
   });
-  compartir(app, { telefono, voz: { guardarVoz: (voz) => guardarVoz(db, voz) } });
+  compartir(app, {
+    telefono,
+    telefonosDeLlamada: crearTelefonosDeLlamada(reloj),
+    voz: { guardarVoz: (voz) => guardarVoz(db, voz) },
+  });
   return cadaCierto('telefono', INTERVALO_MS, () =>
     intentar('[telefono] no se pudo evaluar el estado:', telefono.emitirSiCambia),
   );

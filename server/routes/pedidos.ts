@@ -5,7 +5,7 @@ import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../comparti
 import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
 import { canalDePeticion } from '../services/catalogo/canalesService.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
-import { imprimirAlEntrar, imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
+import { imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
 import { avisadoresEnUso, cantidadAvisadores } from '../services/pedidos/avisadoresService.ts';
 import { borrarTodosLosPedidos, contarPedidos } from '../services/pedidos/borrarPedidos.ts';
 import {
@@ -37,7 +37,14 @@ import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enviarLista, porTurnos } from '../utils/porTurnos.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
-import { diaDe, idDe, PIN_DE_INVITACION, pedidoDe, responderPedido } from './pedidosComun.ts';
+import {
+  diaDe,
+  idDe,
+  PIN_DE_INVITACION,
+  pedidoDe,
+  responderPedido,
+  responderPedidoNuevo,
+} from './pedidosComun.ts';
 
 export const pedidosRouter = crearRouter();
 
@@ -116,10 +123,7 @@ pedidosRouter.post('/', async (req, res) => {
   const canal = origen === 'kiosko' ? 'kiosco' : canalDePeticion(req, 'barra');
   await exigirPinesDeRegalos(req);
   const pedido = createPedido(db, datosDeCliente(req.body ?? {}, { origen, canal }));
-  ioDe(req).emit('pedido:nuevo', pedido);
-  res.status(201).json(pedido);
-  if (pedido.cocina_retenida) return;
-  enSegundoPlano('impresion', () => imprimirAlEntrar(db, ioDe(req), pedido.id, puertoDe(req)));
+  responderPedidoNuevo(req, res.status(201), pedido, pedido);
 });
 
 async function exigirPinesDeRegalos(req: Request): Promise<void> {

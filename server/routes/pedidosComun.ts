@@ -2,10 +2,12 @@
 import type { Request, Response } from 'express';
 import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts';
 import type { TipoPin } from '../../comun/tipos/supervisores.ts';
-import { baseDe, ioDe } from '../compartidos.ts';
+import { baseDe, ioDe, puertoDe } from '../compartidos.ts';
 import { limitesDia } from '../services/config/jornadaService.ts';
+import { imprimirAlEntrar } from '../services/impresion/momentosImpresion.ts';
 import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
 import { fallo } from '../utils/fallo.ts';
+import { enSegundoPlano } from '../utils/segundoPlano.ts';
 
 export const PIN_DE_INVITACION: Readonly<Record<TipoInvitacion, TipoPin>> = {
   invitacion: 'invitaciones',
@@ -35,4 +37,17 @@ export function pedidoDe(req: Request): PedidoCompleto {
 export function responderPedido(req: Request, res: Response, pedido: PedidoCompleto, status = 200): void {
   ioDe(req).emit('pedido:actualizado', pedido);
   res.status(status).json(pedido);
+}
+
+/** The screens hear of a new order before its answer goes, and nobody waits for its printing. */
+export function responderPedidoNuevo(
+  req: Request,
+  res: Response,
+  pedido: PedidoCompleto,
+  respuesta: object,
+): void {
+  ioDe(req).emit('pedido:nuevo', pedido);
+  res.json(respuesta);
+  if (pedido.cocina_retenida) return;
+  enSegundoPlano('impresion', () => imprimirAlEntrar(baseDe(req), ioDe(req), pedido.id, puertoDe(req)));
 }

@@ -107,16 +107,20 @@ function disponiblesEn(db: Base, canal: Canal, productoIds: readonly number[]): 
   return new Set(filas.map(({ id }) => id));
 }
 
-/** The menu of one channel, for consumers outside. */
-export function cartaDelCanal(db: Base, valor: unknown): CartaDelCanal {
-  const canal = normalizarCanal(valor);
-  if (!canal) throw fallo('Canal desconocido', 409, 'NO_DISPONIBLE_EN_CANAL');
-  const filas = db
+/** What the channel offers of its active families, sold out or not, in the menu's order. */
+export const productosDelCanal = (db: Base, canal: Canal) =>
+  db
     .prepare(
       `SELECT p.*, c.nombre AS familia FROM productos p JOIN categorias c ON c.id = p.categoria_id
       WHERE c.activo = 1 AND ${condicionSql(canal)} ORDER BY c.orden, c.id, p.orden, p.id`,
     )
     .all() as unknown as (Producto & { familia: string })[];
+
+/** The menu of one channel, for consumers outside. */
+export function cartaDelCanal(db: Base, valor: unknown): CartaDelCanal {
+  const canal = normalizarCanal(valor);
+  if (!canal) throw fallo('Canal desconocido', 409, 'NO_DISPONIBLE_EN_CANAL');
+  const filas = productosDelCanal(db, canal);
   const ids = filas.map(({ id }) => id);
   const ingredientes = ingredientesDeProductos(db, ids);
   const extras = extrasDeProductos(db, ids);

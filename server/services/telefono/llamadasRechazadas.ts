@@ -8,28 +8,29 @@ const LISTA_POR_DEFECTO = 50;
 const LISTA_MAXIMA = 500;
 
 export interface Rechazo {
+  numero: string | null;
   motivo: MotivoDeRechazo;
   pendientes: number;
 }
 
 /** Null takes the call, and so does a doubt: a filter that fails must not cost an order. */
-export function decidirRechazo(db: Base, area: string): Rechazo | null {
+export function decidirRechazo(db: Base, area: string, telefono: unknown): Rechazo | null {
   const linea = intentar(`${area} no se pudo comprobar la saturación (se atiende la llamada):`, () =>
     evaluar(db),
   );
   if (!linea || linea.estado === 'abierto') return null;
-  return { motivo: linea.pausa ? 'pausa' : 'saturado', pendientes: linea.pendientes };
+  const numero = String(telefono ?? '').trim() || null;
+  return { numero, motivo: linea.pausa ? 'pausa' : 'saturado', pendientes: linea.pendientes };
 }
 
 /** It runs after the answer and never fails; `suceso` is how the log words it. */
 export function registrarRechazo(
   db: Base,
-  { motivo, pendientes }: Rechazo,
-  telefono: unknown,
-  { area, suceso }: { area: string; suceso: string },
+  area: string,
+  suceso: string,
+  { numero, motivo, pendientes }: Rechazo,
 ): void {
   intentar(`${area} no se pudo registrar el rechazo:`, () => {
-    const numero = String(telefono ?? '').trim() || null;
     db.sql.run`INSERT INTO llamadas_rechazadas (numero, motivo, pendientes)
       VALUES (${numero}, ${motivo}, ${pendientes})`;
     console.log(`${area} ${suceso} (${motivo}, ${pendientes} pendientes): ${numero ?? 'número desconocido'}`);

@@ -1,0 +1,26 @@
+// The products of a menu as an agent's words are matched against them.
+import { clave } from '../../../comun/nombres.ts';
+import type { Canal } from '../../../comun/tipos/canales.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { productosDelCanal } from '../catalogo/canalesService.ts';
+
+export interface ProductoNombrable {
+  id: number;
+  nombre: string;
+  precio: number;
+  /** The name by `sinAcentos`. */
+  norm: string;
+}
+
+/** Longest name first: a name that contains another has the first claim on the words. Sold-out ones stay. */
+export const productosParaEstimar = (db: Base, canal: Canal): ProductoNombrable[] =>
+  productosDelCanal(db, canal)
+    .map(({ id, nombre, precio }) => ({ id, nombre, precio, norm: sinAcentos(nombre) }))
+    .filter(({ norm }) => norm)
+    .sort((a, b) => b.norm.length - a.norm.length);
+
+/** Plain lower-case words between single blanks: «Pan-Tumaca» gives «pan tumaca». */
+export const sinAcentos = (texto: string): string =>
+  clave(texto)
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim();

@@ -1,0 +1,147 @@
+// The one intake of both voice agents: it reads what they send and hands an order to its creation.
+import { centimosDeTexto, MAX_PRECIO } from '../../../comun/dinero.ts';
+import type { Canal } from '../../../comun/tipos/canales.ts';
+import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { esRegistro, type Registro } from '../../utils/json.ts';
+import { condicionSql } from '../catalogo/canalesService.ts';
+import { createPedido } from '../pedidos/crearPedido.ts';
+import { leerLineas } from '../pedidos/lineaNueva.ts';
+import { extraerTexto } from '../pedidos/textoDeVoz.ts';
+import { corregirMenusDeVoz, type LineaDeAgente } from './menuDeVoz.ts';
+import { crearPedidoVoz } from './pedidosVoz.ts';
+
+const TIPO_SINONIMOS: readonly (readonly [TipoPedido, readonly string[]])[] = [
+  ['mesa', ['mesa', 'local', 'sala', 'en el restaurante']],
+  ['recogida', ['recogida', 'para llevar', 'takeaway', 'take away']],
+  ['delivery', ['delivery', 'domicilio', 'a domicilio', 'reparto', 'envio', 'envío']],
+];
+
+/** What the own voice has settled before; the outside agent gives none of it. */
+export interface OpcionesDeEntrada {
+  canal?: Canal;
+  vozLlamadaId?: string;
+  /** The number of the call, for a body that carries none. */
+  telefono?: string | null;
+  /** Euros; it replaces the agent's own price of a free text. */
+  precioTotal?: number;
+  /** Minutes. */
+  tiempoEstimado?: number;
+}
+
+/** With `items` the menu prices the order; without them it is a free text at the agent's price. */
+export function crearPedidoDeAgente(
+  db: Base,
+  cuerpo: Registro,
+  opciones: OpcionesDeEntrada = {},
+): PedidoCompleto {
+  return traeItems(argumentosDe(cuerpo))
+    ? crearConItems(db, cuerpo, opciones)
+    : crearDeTexto(db, cuerpo, opciones);
+}
+
+/** A real call wraps the order in `args`; a trial from the agent's panel sends it loose. */
+export const argumentosDe = (cuerpo: Registro): Registro => (esRegistro(cuerpo.args) ? cuerpo.args : cuerpo);
+
+export const traeItems = ({ items }: Registro): boolean => Array.isArray(items) && items.length > 0;
+
+export function tipoDeAgente(valor: unknown): TipoPedido {
+  const dicho = String(valor ?? '');
+  const [tipo] = TIPO_SINONIMOS.find(([, palabras]) => palabras.includes(dicho.trim().toLowerCase())) ?? [];
+  if (tipo) return tipo;
+  throw fallo(
+    `tipo/modalidad de pedido "${dicho}" no reconocido — usa mesa/recogida/delivery (o domicilio, para llevar, etc.)`,
+    400,
+  );
+}
+
+function crearConItems(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada): PedidoCompleto {
+  const { canal = 'telefono', vozLlamadaId, tiempoEstimado } = opciones;
+  const args = argumentosDe(cuerpo);
+  const tipo = tipoDeAgente(args.tipo || args.modalidad);
+  const lineas = leerLineas(args.items).map((linea) => resolverItem(db, linea, canal));
+  const notas = [
+    !args.direccion && extraerTexto(args.notas),
+    tiempoEstimado && `Tiempo estimado: ${tiempoEstimado} min`,
+  ];
+  return createPedido(db, {
+    ...corregirMenusDeVoz(db, lineas),
+    tipo,
+    mesa_numero: args.mesa_numero,
+    cliente: { nombre: extraerTexto(args.nombre_cliente), telefono: telefonoDe(cuerpo, opciones) },
+    total_agente: centimosDeTexto(String(args.precio_total ?? ''), { min: -MAX_PRECIO, max: MAX_PRECIO }),
+    notas: notas.filter(Boolean).join(' · '),
+    direccion: args.direccion,
+    origen: 'retell',
+    canal,
+    alergias: listaDeTextos(args.alergias),
+    voz_llamada_id: vozLlamadaId,
+  });
+}
+
+function crearDeTexto(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada): PedidoCompleto {
+  const args = argumentosDe(cuerpo);
+  const tipo = tipoDeAgente(args.modalidad || args.tipo);
+  const telefono = telefonoDe(cuerpo, opciones);
+  if (args.pedido && typeof args.pedido === 'object') {
+    console.log('[retell] "pedido" llegó como objeto, no como texto:', sinTokens(args.pedido));
+  }
+  if (!telefono && !args.nombre_cliente) {
+    console.log('[retell] sin teléfono ni nombre de cliente. Payload completo:', sinTokens(cuerpo));
+  }
+  return crearPedidoVoz(db, {
+    tipo,
+    nombreCliente: args.nombre_cliente,
+    telefono,
+    direccion: args.direccion,
+    pedidoTexto: args.pedido,
+    precioTotal: opciones.precioTotal ?? args.precio_total,
+    tiempoEstimado: opciones.vozLlamadaId ? opciones.tiempoEstimado : args.tiempo_estimado,
+    alergias: listaDeTextos(args.alergias),
+    vozLlamadaId: opciones.vozLlamadaId,
+  });
+}
+
+function resolverItem(db: Base, pedida: unknown, canal: Canal): LineaDeAgente {
+  const linea = esRegistro(pedida) ? pedida : {};
+  const conId = linea.producto_id && Number(linea.producto_id) !== 0;
+  return {
+    ...linea,
+    producto_id: conId
+      ? Number(linea.producto_id)
+      : productoLlamado(db, extraerTexto(linea.producto_nombre), canal),
+    sin: listaDeTextos(linea.sin),
+    extras: Array.isArray(linea.extras) ? linea.extras : listaDeTextos(linea.extras),
+  };
+}
+
+/** The channel only orders the candidates: a product outside it is found, and then refused by its name. */
+function productoLlamado(db: Base, nombre: string, canal: Canal): number {
+  if (!nombre) throw fallo('cada item debe indicar producto_id o producto_nombre', 400);
+  const producto = db
+    .prepare(
+      `SELECT p.id FROM productos p JOIN categorias c ON c.id = p.categoria_id
+      WHERE p.eliminado = 0 AND instr(lower(p.nombre), lower(:nombre))
+      ORDER BY lower(p.nombre) = lower(:nombre) DESC, (${condicionSql(canal)}) DESC, p.id LIMIT 1`,
+    )
+    .get({ nombre });
+  if (!producto) throw fallo(`no encuentro en la carta un producto llamado "${nombre}"`, 400);
+  return Number(producto.id);
+}
+
+function telefonoDe(cuerpo: Registro, opciones: OpcionesDeEntrada): unknown {
+  const args = argumentosDe(cuerpo);
+  const deLaLlamada = esRegistro(cuerpo.call) && cuerpo.call.from_number;
+  return deLaLlamada || cuerpo.from_number || args.telefono || args.from_number || opciones.telefono;
+}
+
+function listaDeTextos(valor: unknown): string[] {
+  const unSoloTexto = typeof valor === 'object' ? '' : String(valor ?? '');
+  const piezas: unknown[] = Array.isArray(valor) ? valor : unSoloTexto.split(/[,;\r\n]/);
+  return piezas.flatMap((pieza) => (typeof pieza === 'string' && pieza.trim()) || []);
+}
+
+/** The data of a call may carry its access token, which no log is to hold. */
+const sinTokens = (valor: unknown): string =>
+  JSON.stringify(valor, (clave, dentro) => (/token/i.test(clave) ? undefined : dentro));
