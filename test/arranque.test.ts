@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CausaTunel } from '../comun/tipos/tunel.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { ultimaConexionCorrecta } from '../server/services/tunel/enlaceMaster.ts';
-import { abrirCentral, type Central, tunelDe } from './central.ts';
+import { abrirCentral, type Central, llamadasDelEnlace, tunelDe } from './central.ts';
 import { crearRelojDePrueba, type RelojDePrueba } from './reloj.ts';
 import { abrirRestaurante, type Restaurante } from './restaurante.ts';
 import { enlaceCon, generarPar } from './ssh.ts';
@@ -95,7 +95,7 @@ test('without an answer it opens by itself after a minute, and pushes the link u
   const empujar = vi.spyOn(tunelDe(local).supervisor, 'reintentarAhora');
   empujar.mockImplementationOnce(() => {});
   await reloj.avanzar(599_000);
-  expect([empujar.mock.calls.length, central.llamadas()]).toEqual([1, []]);
+  expect([empujar.mock.calls.length, llamadasDelEnlace(central)]).toEqual([1, []]);
   await reloj.avanzar(700_000);
   expect([empujar.mock.calls.length, (await estado()).fase]).toEqual([2, 'abierta_sin_conexion']);
   expect(paso2).not.toHaveBeenCalled();

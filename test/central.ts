@@ -231,3 +231,7 @@ const esListaDeIds = (ids: unknown): boolean =>
   Array.isArray(ids) &&
   ids.length <= 100 &&
   ids.every((id) => Number.isInteger(id) || (typeof id === 'string' && /^.{1,40}$/.test(id)));
+
+/** The calls of the link itself. What rides on it, such as the office's sync, keeps a clock of its own. */
+export const llamadasDelEnlace = (central: Central): Llamada[] =>
+  central.llamadas().filter(({ ruta }) => /\/api\/slave\/(heartbeat|events|config|shutdown)$/.test(ruta));

@@ -67,7 +67,10 @@ describe('the departure ticket', () => {
     await ana.cobrarParte(id, 'efectivo', { importe: 200 });
     await sacar(id, luis);
     await reloj.avanzar(2000);
-    expect(central.llamadas('PUT *')[0]?.cuerpo).toMatchObject({ importe: 15, forma_pago: 'online' });
+    expect(central.llamadas('PUT /api/slave/pedidos/*')[0]?.cuerpo).toMatchObject({
+      importe: 15,
+      forma_pago: 'online',
+    });
     expect(central.eventos.find(({ type }) => type === 'reparto_salida').details).toMatchObject({
       ...{ pedido: 1, total_cents: 1700, pagado: false, repartidor: { id: luis, nombre: 'Luis' } },
     });

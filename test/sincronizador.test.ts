@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { afterEach, expect, test, vi } from 'vitest';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
-import { negar, saturado, silencio } from './central.ts';
+import { llamadasDelEnlace, negar, saturado, silencio } from './central.ts';
 import {
   central,
   enlazarEnCadaPrueba,
@@ -93,7 +93,7 @@ test.each([
   tunel.sincronizador.registrarEvento('prueba');
   await central.avisar('/api/config/notify');
   await reloj.avanzar(60_000);
-  expect(central.llamadas()).toHaveLength(1);
+  expect(llamadasDelEnlace(central)).toHaveLength(1);
   expect(resumen()).toMatchObject({
     credencialesRechazadas: { codigo: 'SLAVE_REVOKED' },
     eventosPendientes: 2,
@@ -198,6 +198,6 @@ test('the closing notice is the last word', async () => {
   expect(await tunel.cierreOrdenado()).toEqual({ enviado: false });
   tunel.supervisor.pasarA('CONECTADO');
   await reloj.avanzar(60_000);
-  expect(central.llamadas().at(-1)?.cuerpo).toEqual({ slave_id: 'local-1', reason: 'reinicio' });
+  expect(llamadasDelEnlace(central).at(-1)?.cuerpo).toEqual({ slave_id: 'local-1', reason: 'reinicio' });
   expect(resumen().eventosPendientes).toBe(1);
 });
