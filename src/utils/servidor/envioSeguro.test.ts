@@ -48,3 +48,20 @@ test('giving up ends every waiting write without pretending to know', async () =
   ]);
   expect(cola.cuantos()).toBe(0);
 });
+
+test('a write whose attempt hangs is shown as soon as the cut is known, and is not sent again for it', async () => {
+  const cola = crearColaDeEspera();
+  const respuestas = [Promise.withResolvers<string>(), Promise.withResolvers<string>()];
+  let intentos = 0;
+  const enviar = () => enviarHastaQueLlegue(async () => respuestas[intentos++]?.promise, { cola });
+  const primero = enviar();
+  expect(cola.cuantos()).toBe(0);
+  cola.marcarCorte(true);
+  const segundo = enviar();
+  expect(cola.cuantos()).toBe(2);
+
+  respuestas[0]?.resolve('guardado');
+  expect([await primero, cola.cuantos(), intentos]).toEqual(['guardado', 1, 2]);
+  cola.abandonarTodo();
+  await expect(segundo).rejects.toThrow(MENSAJE_SIN_SABER);
+});
