@@ -1,13 +1,15 @@
 // Two programs: a terminal pairs, watches its principal and takes over when it is lost.
+
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { EstadoRelevo } from '../comun/tipos/puente.ts';
 import { abrirArchivo, type Base } from '../server/db/sqlite.ts';
+import { parteDe } from '../server/partes.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { hashSecreto } from '../server/services/personal/secretos.ts';
-import { masterConfigurado } from '../server/services/tunel/enlaceMaster.ts';
-import { abrirCentral, type Central, negar } from './central.ts';
+import { masterConfigurado, olvidarEnlace } from '../server/services/tunel/enlaceMaster.ts';
+import { abrirCentral, type Central, negar, tunelDe } from './central.ts';
 import { guardarCopias } from './copias.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 import { encenderPc, type Pc, tenderCable, URL_DE_RELEVO } from './pcs.ts';
@@ -242,7 +244,7 @@ describe('the take-over', () => {
   const nuevoPrincipal = () => crearPersona(`http://127.0.0.1:${pc.ajustes().puerto}`, 'Eva', {});
 
   /** The program starts, and is killed when that request has reached the central server and got no answer. */
-  async function morirEn(ruta: string, antes = () => {}): Promise<void> {
+  async function morirEn(ruta: string, antes = async () => {}): Promise<void> {
     const tarde = Promise.withResolvers<Response>();
     const quitar = central.atender(ruta, () => tarde.promise);
     const llega = central.espera(ruta);
@@ -273,7 +275,10 @@ describe('the take-over', () => {
     await ana.crearPedido({ items: [{ producto_id: carta.cola.id }] });
     await ana.lograr('POST', '/api/copia-nube/subir');
     await local.todoHecho();
+    // The principal is lost, to the terminal and to the central server.
     cable.quitar();
+    await tunelDe(local).detener();
+    olvidarEnlace(local.db);
     central.atender(`${RELEVO}/solicitar`, () => {
       vigente = `codigo-${central.llamadas(`${RELEVO}/solicitar`).length}`;
       return { codigo_activacion: vigente };
@@ -313,6 +318,13 @@ describe('the take-over', () => {
         motivo: 'sin_conexion',
       });
       await eva.post('/api/copia-nube/subir');
+      // What one heartbeat's answer brings would be acknowledged in the next.
+      for (let n = 0; n < 2; n++) {
+        await local.todoHecho();
+        const latido = central.espera('POST /api/slave/heartbeat');
+        parteDe(pc.servidor?.app, 'tunel')?.sincronizador.reintentarAhora();
+        await latido;
+      }
     });
 
     // The copy is ready to be applied, and the power fails before that is noted.
