@@ -7,6 +7,7 @@ import type { AnadidoNoImpreso, Cocina } from './tipos/cocina.ts';
 import type { EstadoCopiaNube } from './tipos/copiaNube.ts';
 import type { EstadoArranqueMaster, ResumenSincronizacion } from './tipos/enlace.ts';
 import type { FichajeCamarero } from './tipos/fichaje.ts';
+import type { CambioDeAgotados } from './tipos/gestion.ts';
 import type { ImpresionActualizada } from './tipos/impresion.ts';
 import type { LoteDeFacturas } from './tipos/listasFacturas.ts';
 import type { EstadoOficina } from './tipos/oficina.ts';
@@ -35,7 +36,7 @@ export interface Eventos {
 
   'carta:actualizada': CartaActualizada;
   'productos:cambio': { origen: string; id?: number };
-  'stock:cambio': { origen: string } | { articulo: string | null };
+  'stock:cambio': { origen: string } | { articulo: string | null } | { articulos: string[] };
 
   'cocinas:actualizadas': Cocina[];
   'impresion:actualizada': ImpresionActualizada;
@@ -87,7 +88,7 @@ export interface Eventos {
   'arranque:master': EstadoArranqueMaster;
 
   'oficina:estado': EstadoOficina;
-  'gestion:agotados': Partial<Record<'nuevos' | 'quitados', { nombre?: string }[]>>;
+  'gestion:agotados': CambioDeAgotados;
 }
 
 export type NombreDeEvento = keyof Eventos;

@@ -10,6 +10,7 @@ import { prepararClavesSsh } from './montaje/clavesSsh.ts';
 import { montarCopiaNube } from './montaje/copiaNube.ts';
 import { montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
+import { montarGestion } from './montaje/gestion.ts';
 import { montarOficina } from './montaje/oficina.ts';
 import { montarRed } from './montaje/red.ts';
 import { montarRepartidores, montarRepartoEnEnlace } from './montaje/reparto.ts';
@@ -38,6 +39,8 @@ import { facturasRouter } from './routes/facturas.ts';
 import { facturasDocumentosRouter } from './routes/facturasDocumentos.ts';
 import { fichajesRouter } from './routes/fichajes.ts';
 import { fichajesCamarerosRouter } from './routes/fichajesCamareros.ts';
+import { gestionRouter } from './routes/gestion.ts';
+import { gestionAjustesRouter } from './routes/gestionAjustes.ts';
 import { historialRouter } from './routes/historial.ts';
 import { impresionPedidosRouter } from './routes/impresionPedidos.ts';
 import { impresoraRouter } from './routes/impresora.ts';
@@ -69,6 +72,7 @@ import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
 import { vozInternaRouter } from './routes/vozInterna.ts';
 import { terminarUltimosCobros } from './services/caja/cobrarPedido.ts';
+import { prepararEnlaceAlArrancar } from './services/gestion/enlace.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
 
 export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
@@ -118,6 +122,8 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/copia-nube', copiaNubeRouter],
   ['/api/fichajes/camareros', fichajesCamarerosRouter],
   ['/api/fichajes', fichajesRouter],
+  ['/api/gestion-ajustes', gestionAjustesRouter],
+  ['/api/gestion', gestionRouter],
   ['/api/facturas', facturasRouter],
   ['/api/facturas', facturasDocumentosRouter],
   ['/api/facturacion', facturacionAjustesRouter],
@@ -130,7 +136,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
 
 export const ganchos: Ganchos = {
   antesDeAbrir: restaurarAlArrancar,
-  trasAbrir: [],
+  trasAbrir: [['[gestion] no se pudo preparar la época o la clave de enlace:', prepararEnlaceAlArrancar]],
   conCarpetaDeDatos: [
     ['[impresion] no se pudo fijar la carpeta de datos:', ({ dataDir }) => fijarCarpetaDatos(dataDir)],
     ['[tunel] no se pudo preparar el par de claves SSH:', prepararClavesSsh],
@@ -142,6 +148,7 @@ export const ganchos: Ganchos = {
 export const iniciadores: readonly Iniciador[] = [
   montarFacturacion,
   montarCopias,
+  montarGestion,
   ({ db, io, port }) => void terminarUltimosCobros(db, io, port),
   montarRepartidores,
   (servidor) => iniciarReintentos(servidor.db, servidor.io, () => servidor.port),

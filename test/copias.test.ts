@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from
 import { basename, join } from 'node:path';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
-import { abrirArchivo } from '../server/db/sqlite.ts';
+import { abrirArchivo, type Base } from '../server/db/sqlite.ts';
 import { parteDe } from '../server/partes.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { aplicarResetPendiente } from '../server/services/copias/reset.ts';
@@ -32,9 +32,13 @@ test('a full copy restores on an empty PC with every table, photo and the templa
   await local.todoHecho();
   escribirArchivos(enDatos('uploads'), { ...FOTOS, 'grande.png': 'x'.repeat(700_000) });
   escribirArchivos(local.carpeta, { 'ticket-plantilla.txt': 'mi ticket' });
-  // A start queues an event of its own.
-  const DEL_ARRANQUE = ['cola_eventos_master', 'sqlite_sequence'];
-  const tablas = volcar(local.db, ...DEL_ARRANQUE);
+  // A start queues an event and pauses the phone; after a restore it also renews the feed's epoch and numbers.
+  const contenido = (db: Base) => ({
+    ...volcar(db, 'cola_eventos_master', 'sqlite_sequence', 'gestion_seq'),
+    configuracion: db.sql.all`SELECT clave, valor, cifrado FROM configuracion
+      WHERE clave NOT IN ('gestion_epoca', 'gestion_seq_ultimo') ORDER BY clave`,
+  });
+  const tablas = contenido(local.db);
   const { ruta, resumen } = await hacerCompleta();
   expect((await ana.get(COMPLETA)).cuerpo).toMatchObject({
     ruta,
@@ -49,7 +53,7 @@ test('a full copy restores on an empty PC with every table, photo and the templa
   await pc.reabrir();
 
   const { carpeta, db } = pc.local;
-  expect(volcar(db, ...DEL_ARRANQUE)).toEqual(tablas);
+  expect(contenido(db)).toEqual(tablas);
   expect(leerArchivos(join(carpeta, 'uploads'))).toEqual(leerArchivos(enDatos('uploads')));
   expect(leerArchivos(carpeta)).toMatchObject({
     'ticket-plantilla.txt': 'mi ticket',

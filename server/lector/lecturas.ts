@@ -9,6 +9,7 @@ import { pdfDeVarias } from '../services/facturacion/documentos/paquete.ts';
 import { exportarExcel } from '../services/facturacion/excelFacturas.ts';
 import * as listaFacturas from '../services/facturacion/listaFacturas.ts';
 import { pendientesDeFactura } from '../services/facturacion/pendientes.ts';
+import { estadoCajaParaGestion } from '../services/gestion/registros/cierre.ts';
 import { analiticaACsv, obtenerAnalitica } from '../services/informes/analitica/analiticaService.ts';
 import { informeAPdf } from '../services/informes/informesPdf.ts';
 import { generarInforme } from '../services/informes/informesService.ts';
@@ -27,6 +28,7 @@ export const LECTURAS = {
     const { filtros, resumen } = resumenDia(db, pedidos);
     return { filtros, resumen };
   },
+  cajaParaGestion: (db: Base) => ({ ok: true, ...estadoCajaParaGestion(db) }),
 
   facturas: listaFacturas.listar,
   seleccionDeFacturas: listaFacturas.seleccion,

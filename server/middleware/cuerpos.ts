@@ -39,9 +39,16 @@ function esManejable(valor: unknown, profundidad: number): boolean {
 
 const deDesconocidos = express.Router().use(leerJson('1mb'));
 /** A whole menu has to fit. */
-const deLaCasa = express.Router().use(leerJson('25mb'));
+export const deLaCasa = express.Router().use(leerJson('25mb'));
+
+/** A long batch of the management web is read by its router, once the key is known to be right. */
+const esLoteLargo = (req: express.Request): boolean =>
+  estaBajo(req.path, '/api/gestion') && !(Number(req.get('Content-Length')) <= 2 ** 20);
 
 export const leerCuerpo: RequestHandler[] = [
-  (req, res, next) => (esRutaPublica(req.path) ? deDesconocidos : deLaCasa)(req, res, next),
+  (req, res, next) => {
+    if (esLoteLargo(req)) return next();
+    (esRutaPublica(req.path) ? deDesconocidos : deLaCasa)(req, res, next);
+  },
   express.urlencoded({ extended: false, inflate: false }),
 ];

@@ -10,11 +10,12 @@ const PLAZO_EN_CURSO_MS = 10 * 60 * 1000;
 const LARGO_MAXIMO = 120;
 const GUARDAN = new Set(['POST', 'PUT', 'PATCH', 'DELETE']);
 
-/** Their answers carry a session or device token, which is never stored. */
+/** Their answers carry a token or a key, which is never stored. */
 const CON_SECRETO = new Set([
   '/api/usuarios/login',
   '/api/usuarios/primer-dueno',
   '/api/red/token',
+  '/api/gestion-ajustes/generar',
   '/api/terminal/alta',
 ]);
 

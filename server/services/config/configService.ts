@@ -72,6 +72,10 @@ export function setConfig(
     SET valor = excluded.valor, cifrado = excluded.cifrado, updated_at = excluded.updated_at`;
 }
 
+export function borrarConfig(db: Base, clave: string): void {
+  db.sql.run`DELETE FROM configuracion WHERE clave = ${clave}`;
+}
+
 export function getAllConfig(db: Base): EntradaConfig[] {
   return db.sql.all<Fila>`SELECT clave, valor, cifrado FROM configuracion`.map((fila) => ({
     clave: fila.clave,

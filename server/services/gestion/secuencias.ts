@@ -6,8 +6,8 @@ import { getConfig, setConfig } from '../config/configService.ts';
 /** Covers the numbers that had run ahead of the clock when the copy was restored. */
 export const MARGEN_TRAS_RESTAURAR = 1000;
 
-const maximoDe = (db: Base, tabla: string, columna = 'gseq'): number =>
-  Number(db.prepare(`SELECT coalesce(max(${columna}), 0) AS maximo FROM ${tabla}`).get()?.maximo);
+const maximoDe = (db: Base, tabla: string): number =>
+  Number(db.prepare(`SELECT coalesce(max(gseq), 0) AS maximo FROM ${tabla}`).get()?.maximo);
 
 const valorDe = (db: Base, clave: string): number =>
   db.sql.get<{ valor: number }>`SELECT valor FROM gestion_seq WHERE clave = ${clave}`?.valor ?? 0;
@@ -54,10 +54,18 @@ export const cursorDe = (db: Base, clave: string, tablas: readonly string[]): nu
 export function saltarTrasRestaurar(db: Base, ahora = Date.now()): void {
   const segundos = Math.floor(ahora / 1000);
   db.sql.run`UPDATE gestion_seq SET valor = max(valor, ${segundos}) + ${MARGEN_TRAS_RESTAURAR}`;
-  const ultimo = Math.max(
-    Number(getConfig(db, 'gestion_seq_ultimo')) || 0,
-    maximoDe(db, 'gestion_cambios', 'seq'),
-    segundos,
-  );
-  setConfig(db, 'gestion_seq_ultimo', ultimo + MARGEN_TRAS_RESTAURAR);
+  setConfig(db, 'gestion_seq_ultimo', Math.max(ultimoSeq(db), segundos) + MARGEN_TRAS_RESTAURAR);
 }
+
+/** The number of the feed's next stored change: the time in seconds, or more while a burst runs ahead of it. */
+export function siguienteSeq(db: Base): number {
+  const seq = Math.max(ultimoSeq(db) + 1, Math.floor(Date.now() / 1000));
+  setConfig(db, 'gestion_seq_ultimo', seq);
+  return seq;
+}
+
+const ultimoSeq = (db: Base): number =>
+  Math.max(
+    Number(getConfig(db, 'gestion_seq_ultimo')) || 0,
+    db.sql.get<{ seq: number | null }>`SELECT max(seq) AS seq FROM gestion_cambios`?.seq ?? 0,
+  );

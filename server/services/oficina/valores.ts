@@ -34,7 +34,7 @@ export const recortar = (valor: string | number | null | undefined, maximo: numb
 export const sinVacios = (campos: Registro): Registro =>
   Object.fromEntries(Object.entries(campos).filter(([, valor]) => !sinValor(valor)));
 
-const CANAL_DE_ORIGEN: Record<string, string> = { retell: 'telefono', web: 'web', kiosko: 'kiosco' };
+export const CANAL_DE_ORIGEN: Record<string, string> = { retell: 'telefono', web: 'web', kiosko: 'kiosco' };
 const CANAL_DE_TIPO: Record<string, string> = { delivery: 'domicilio', recogida: 'llevar' };
 
 export const canalDe = (pedido: Pick<FilaPedido, 'origen' | 'tipo' | 'mesa_numero'>): string =>

@@ -23,7 +23,7 @@ export interface FilaDeArticulo {
   clase: string | null;
 }
 
-const MAX_STOCK = 1e9;
+export const MAX_STOCK = 1e9;
 
 const COMUNES = 'id, nombre, stock_actual AS stock, agotado_auto, minimo, recuento_at';
 const CONTADAS = `${COMUNES}, unidad, gestionar_stock, agotado, agotado AS agotado_propio, nivel_at`;

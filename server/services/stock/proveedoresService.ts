@@ -134,7 +134,7 @@ export function escribir(db: Base, id: number, campos: Cambios): boolean {
   return true;
 }
 
-const insertar = (db: Base, nombre: string): number =>
+export const insertar = (db: Base, nombre: string): number =>
   db.sql.run`INSERT INTO proveedores (nombre) VALUES (${nombre})`.lastInsertRowid;
 
 function exigir(db: Base, id: unknown): FilaProveedor {
@@ -146,7 +146,7 @@ function exigir(db: Base, id: unknown): FilaProveedor {
   return fila;
 }
 
-const yaExiste = ({ nombre }: FilaProveedor) => fallo(`Ya hay un proveedor llamado «${nombre}»`, 409);
+export const yaExiste = ({ nombre }: FilaProveedor) => fallo(`Ya hay un proveedor llamado «${nombre}»`, 409);
 
 const SIN_MOVIMIENTOS: Totales = {
   pagado_anio: 0,

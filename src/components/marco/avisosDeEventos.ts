@@ -31,12 +31,8 @@ const falloDeCobro =
     return [mal(`Cobro ${medio} del pedido #${numero(d)}${repartidor}${importe}: ${d.motivo}`)];
   };
 
-function agotados({ nuevos = [], quitados = [] }: Eventos['gestion:agotados']) {
-  const nombres = (lista: typeof nuevos) =>
-    lista
-      .map((articulo) => articulo.nombre)
-      .filter(Boolean)
-      .join(', ');
+function agotados({ nuevos, quitados }: Eventos['gestion:agotados']) {
+  const nombres = (lista: typeof nuevos) => lista.map((articulo) => articulo.nombre).join(', ');
   const [fuera, dentro] = [nombres(nuevos), nombres(quitados)];
   return [
     ...(fuera ? [mal(`Agotado desde Gestión: ${fuera}`, 25_000)] : []),

@@ -145,7 +145,11 @@ const importes = (base: number, iva: number, total: number, grupos: Grupo[]): Re
     : null,
 });
 
-const cliente = (nif: string, nombre: string | null, { direccion, cp, municipio }: Domicilio): Registro =>
+export const cliente = (
+  nif: string,
+  nombre: string | null,
+  { direccion, cp, municipio }: Domicilio,
+): Registro =>
   sinVacios({
     nif,
     nombre: recortar(nombre, 120),

@@ -37,16 +37,16 @@ function comoVenta(db: Base, pedido: FilaPedido, lineas: LineaVendida[]): Regist
   });
 }
 
-const nombreDe = (db: Base, usuarioId: number | null | undefined): string | undefined =>
+export const nombreDe = (db: Base, usuarioId: number | null | undefined): string | undefined =>
   db.sql.get<{ nombre: string }>`SELECT nombre FROM usuarios WHERE id = ${usuarioId ?? null}`?.nombre;
 
-function formaDeLosCobros(db: Base, pedidoId: number): string | undefined {
+export function formaDeLosCobros(db: Base, pedidoId: number): string | undefined {
   const metodos = db.sql.all<{ metodo: string }>`SELECT DISTINCT metodo FROM cobros_pedido
     WHERE pedido_id = ${pedidoId}`;
   return metodos.length > 1 ? 'mixto' : metodos[0]?.metodo;
 }
 
-const facturaVigente = (db: Base, pedidoId: number): string | null | undefined =>
+export const facturaVigente = (db: Base, pedidoId: number): string | null | undefined =>
   db.sql.get<{ numero: string | null }>`SELECT coalesce(
     (SELECT numero_texto FROM fact_facturas WHERE pedido_id = ${pedidoId} AND estado = 'emitida'
       ORDER BY id DESC LIMIT 1),
