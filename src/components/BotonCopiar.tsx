@@ -43,7 +43,7 @@ export function BotonCopiar({
 }
 
 /** A page that another PC serves over plain HTTP has no clipboard, but may still copy what is selected. */
-async function copiarAlPortapapeles(texto: string): Promise<void> {
+export async function copiarAlPortapapeles(texto: string): Promise<void> {
   try {
     await navigator.clipboard.writeText(texto);
   } catch {

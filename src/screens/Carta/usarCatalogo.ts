@@ -9,7 +9,7 @@ import { type Avisos, usarFalloDeCarga } from './usarAvisos.ts';
 
 export const CAMBIOS_DEL_CATALOGO = {
   ambitos: ['catalogo'],
-  eventos: ['carta:actualizada', 'productos:cambio', 'stock:cambio'],
+  eventos: ['carta:actualizada', 'productos:cambio', 'stock:cambio', 'gestion:agotados'],
 } as const;
 
 /** Sales move the stock all day, and change neither the counts nor the rates. */

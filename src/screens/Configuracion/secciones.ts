@@ -49,6 +49,7 @@ export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   red: seccion(async () => (await import('./equipos/SeccionRedLocal.tsx')).SeccionRedLocal),
   modo: seccion(async () => (await import('./equipos/SeccionModoEquipo.tsx')).SeccionModoEquipo),
   terminales: seccion(async () => (await import('./equipos/SeccionTerminales.tsx')).SeccionTerminales),
+  gestion: seccion(async () => (await import('./gestion/SeccionGestion.tsx')).SeccionGestion),
 
   // Pantalla
 

@@ -36,7 +36,10 @@ export function usarCarta(
       ]);
       return { familias, productos };
     },
-    { ambitos: ['catalogo'], eventos: ['carta:actualizada', 'productos:cambio', 'stock:cambio'] },
+    {
+      ambitos: ['catalogo'],
+      eventos: ['carta:actualizada', 'productos:cambio', 'stock:cambio', 'gestion:agotados'],
+    },
   );
   if (datos) ultimas.set(canal, datos);
   const ultima = ultimas.get(canal);

@@ -1,4 +1,5 @@
 import type { CualCopia, EstadoCopiaNube, RestauracionDeLaNube } from '../../../comun/tipos/copiaNube.ts';
+import type { CambioDeGestion, ClaveDeGestion, EstadoGestion } from '../../../comun/tipos/gestion.ts';
 import type { EstadoOficina } from '../../../comun/tipos/oficina.ts';
 import type {
   AltaAceptada,
@@ -10,7 +11,7 @@ import type {
   VozRecibida,
 } from '../../../comun/tipos/tunel.ts';
 import type { ComprobacionDeCertificado } from '../../../comun/tipos/verifactu.ts';
-import type { Datos, Verbos } from './verbos.ts';
+import type { Verbos } from './verbos.ts';
 
 /** The central server's link, cloud backup, office, management web and VeriFactu. */
 export const apiEnlace = ({ get, post, put }: Verbos) => ({
@@ -37,10 +38,10 @@ export const apiEnlace = ({ get, post, put }: Verbos) => ({
     put<EstadoCopiaNube>('/api/copia-nube/ajustes', { tras_cierre: activo }),
   getOficinaEstado: () => get<EstadoOficina>('/api/oficina/estado'),
 
-  getGestionAjustes: () => get('/api/gestion-ajustes'),
-  setGestionAjustes: (datos: Datos = {}) => put('/api/gestion-ajustes', datos),
-  generarClaveGestion: () => post('/api/gestion-ajustes/generar'),
-  verClaveGestion: () => get('/api/gestion-ajustes/clave'),
+  getGestionAjustes: () => get<EstadoGestion>('/api/gestion-ajustes'),
+  setGestionAjustes: (cambio: CambioDeGestion) => put<EstadoGestion>('/api/gestion-ajustes', cambio),
+  generarClaveGestion: () => post<ClaveDeGestion>('/api/gestion-ajustes/generar'),
+  verClaveGestion: () => get<ClaveDeGestion>('/api/gestion-ajustes/clave'),
 
   getVerifactuEstado: () => get<{ activo: boolean }>('/api/verifactu/estado'),
   comprobarCertificadoVerifactu: () =>
