@@ -134,6 +134,23 @@ test('invoices older than the link travel once it is on, each with its PDF by id
     expect((await web.pedir('GET', `facturas/${id}/pdf`)).cuerpo.error.code).toBe('FACTURA_NO_ENCONTRADA');
 });
 
+test("the tax agency's and the provider's invoices travel under their own letters", async () => {
+  const { id } = await servirMesa();
+  local.db.sql
+    .run`INSERT INTO verifactu_registros (pedido_id, serie, numero, num_serie_factura, fecha_expedicion,
+      tipo_factura, cuota_total, importe_total, huella_actual, fecha_hora_huso_gen_registro, xml_firmado, qr_url,
+      destinatario_nif, destinatario_nombre, factura_sustituida)
+    VALUES (${id}, 'C', 1, 'C1', '24-11-2026', 'F3', 200, 2200, 'h', '', '', '', 'B12345674', 'Peña', 'T7')`;
+  local.db.sql
+    .run`INSERT INTO facturas (pedido_id, estado, referencia_externa) VALUES (${id}, 'enviado', 'E-9')`;
+  expect(await web.items('facturas')).toMatchObject([
+    { id: 'F-1', tipo: 'completa', total: 22, cliente: { nif: 'B12345674' }, rectifica_numero: 'T7' },
+    { id: 'Q-1', numero: 'E-9', base: 20, iva: 2 },
+  ]);
+  for (const factura of ['F-1', 'Q-1'])
+    expect((await web.pedir('GET', `facturas/${factura}/pdf`)).cuerpo).toMatch(/^%PDF/);
+});
+
 test('a till is read while it is open, and its close-out with count and reports, in euros', async () => {
   await venta();
   await ana.sacar(150);
