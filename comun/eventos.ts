@@ -24,6 +24,7 @@ import type { Repartidor } from './tipos/reparto.ts';
 import type { EstadoTelefono } from './tipos/telefono.ts';
 import type { ProgresoDeRelevo } from './tipos/terminal.ts';
 import type { EstadoTunel } from './tipos/tunel.ts';
+import type { EnvioDeRegistro } from './tipos/verifactu.ts';
 
 export interface Eventos {
   /** The general notice to read an area again. */
@@ -58,7 +59,9 @@ export interface Eventos {
   'factura:actualizada': Partial<FacturaDePedido> & { pedido_id: number };
   'factura:cambiada': { factura_id: number; pedido_id: number | null };
   'factura:lote': LoteDeFacturas;
-  'factura:oficina': AvisoDePedido & { numero: string };
+  'factura:solicitada': { solicitud_id: string };
+  'factura:oficina': AvisoDePedido & { numero: string; razon_social?: string; nif?: string };
+  'verifactu:actualizado': EnvioDeRegistro;
 
   'repartidor:actualizado': Repartidor;
   'reparto:cobro_efectivo': CobroDeRepartidor;

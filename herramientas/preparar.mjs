@@ -19,6 +19,8 @@ if (pruebas) prepararHerramienta('ssh-keygen', 'openssh-client');
 if (pruebas && process.platform === 'linux') prepararHerramienta('/usr/sbin/sshd', 'openssh-server');
 if (pruebas) prepararHerramienta('unzip', 'unzip');
 if (pruebas) prepararHerramienta('xmllint', 'libxml2-utils');
+if (pruebas) prepararHerramienta('xmlsec1', 'xmlsec1');
+if (pruebas) prepararHerramienta('openssl', 'openssl');
 
 function instalarPaquetes() {
   if (fecha('node_modules/.package-lock.json') >= fecha('package-lock.json')) return;

@@ -17,6 +17,7 @@ import { montarRepartidores, montarRepartoEnEnlace } from './montaje/reparto.ts'
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
 import { montarTelefono } from './montaje/telefono.ts';
 import { montarTunel } from './montaje/tunel.ts';
+import { montarFacturasDeOficina, montarVerifactu } from './montaje/verifactu.ts';
 import { accesoWebRepartoRouter } from './routes/accesoWebReparto.ts';
 import { analiticaRouter } from './routes/analitica.ts';
 import { arranqueRouter } from './routes/arranque.ts';
@@ -70,6 +71,7 @@ import { tunelRouter } from './routes/tunel.ts';
 import { twilioRouter } from './routes/twilio.ts';
 import { uploadsRouter } from './routes/uploads.ts';
 import { usuariosRouter } from './routes/usuarios.ts';
+import { verifactuRouter } from './routes/verifactu.ts';
 import { vozInternaRouter } from './routes/vozInterna.ts';
 import { terminarUltimosCobros } from './services/caja/cobrarPedido.ts';
 import { prepararEnlaceAlArrancar } from './services/gestion/enlace.ts';
@@ -120,6 +122,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/terminal', terminalRouter],
   ['/api/oficina', oficinaRouter],
   ['/api/copia-nube', copiaNubeRouter],
+  ['/api/verifactu', verifactuRouter],
   ['/api/fichajes/camareros', fichajesCamarerosRouter],
   ['/api/fichajes', fichajesRouter],
   ['/api/gestion-ajustes', gestionAjustesRouter],
@@ -147,6 +150,7 @@ export const ganchos: Ganchos = {
 /** Periodic work. It starts before the port listens, and is the first to stop. */
 export const iniciadores: readonly Iniciador[] = [
   montarFacturacion,
+  montarVerifactu,
   montarCopias,
   montarGestion,
   ({ db, io, port }) => void terminarUltimosCobros(db, io, port),
@@ -166,6 +170,7 @@ export const iniciadoresAlEscuchar: readonly Iniciador[] = [
   montarCopiaNube,
   montarRepartoEnEnlace,
   montarArranque,
+  montarFacturasDeOficina,
   montarOficina,
   ({ db }) => void limpiarIdempotencia(db),
   montarRed,

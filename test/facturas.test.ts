@@ -145,8 +145,9 @@ test('only what is paid is invoiced, and with an outside provider the order wait
   setConfig(local.db, 'quaderno_api_key', 'clave');
   await ana.cobrar(id);
   await ana.cobrar(id);
+  await local.todoHecho();
   expect(local.db.sql.all`SELECT pedido_id, estado FROM facturas`).toEqual([
-    { pedido_id: id, estado: 'pendiente' },
+    { pedido_id: id, estado: 'error' },
   ]);
   expect(facturasDePedido(local.db, id)).toEqual([]);
   await ana.ponerEstado(id, 'cancelado');

@@ -103,6 +103,8 @@ export async function abrirRestaurante(
     dbPath: join(carpeta, 'pos.db'),
     cifrado: cifradoDePrueba,
     sinClavesSsh: true,
+    // No invoice ever leaves this machine: nothing listens on that port.
+    salidaFiscal: { desvio: { hostname: '127.0.0.1', port: 1 } },
     documentos: join(carpeta, 'Documentos'),
     mdns: { publicar: async () => {}, enPie: () => true, detener: async () => {} },
     ...opciones,

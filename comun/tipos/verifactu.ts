@@ -7,3 +7,41 @@ export interface ComprobacionDeCertificado {
   validoHasta: string;
   caducado: boolean;
 }
+
+/** F2 is a ticket, F1 a full invoice, and F3 a full invoice that replaces a ticket. */
+export type TipoDeRegistro = 'F1' | 'F2' | 'F3';
+
+/** A link of the installation's one chain. Only what tells of its sending ever changes. */
+export interface RegistroVerifactu {
+  id: number;
+  /** The order may have been deleted since. */
+  pedido_id: number;
+  serie: string;
+  numero: number;
+  num_serie_factura: string;
+  /** DD-MM-YYYY. */
+  fecha_expedicion: string;
+  tipo_factura: TipoDeRegistro;
+  cuota_total: number;
+  importe_total: number;
+  huella_anterior: string | null;
+  huella_actual: string;
+  fecha_hora_huso_gen_registro: string;
+  xml_firmado: string;
+  qr_url: string;
+  csv_rvs: string | null;
+  /** `ERROR` is the agency's refusal, and is final; a send that fails leaves the record pending. */
+  estado: 'PENDING' | 'SYNCHRONIZED' | 'ERROR';
+  intentos: number;
+  ultimo_error: string | null;
+  origen: 'local' | 'oficina';
+  destinatario_nif: string | null;
+  destinatario_nombre: string | null;
+  factura_sustituida: string | null;
+  created_at: string;
+  updated_at: string;
+}
+
+/** How one send ended: `ERROR` stands for a failure as well as for a refusal. */
+export type EnvioDeRegistro = Pick<RegistroVerifactu, 'id' | 'pedido_id'> &
+  ({ estado: 'SYNCHRONIZED' } | { estado: 'ERROR'; error: string });

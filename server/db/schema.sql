@@ -803,9 +803,10 @@ CREATE TABLE IF NOT EXISTS facturas (
   updated_at TEXT NOT NULL DEFAULT (datetime('now'))
 );
 
+-- A record outlives its order: its number and its place in the chain are taken for good
 CREATE TABLE IF NOT EXISTS verifactu_registros (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
-  pedido_id INTEGER NOT NULL REFERENCES pedidos(id) ON DELETE CASCADE,
+  pedido_id INTEGER NOT NULL,
   serie TEXT NOT NULL,
   numero INTEGER NOT NULL,
   num_serie_factura TEXT NOT NULL,

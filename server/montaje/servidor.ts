@@ -6,6 +6,7 @@ import type { Base } from '../db/sqlite.ts';
 import type { Cifrado } from '../services/config/configService.ts';
 import type { Anunciador } from '../services/red/mdns.ts';
 import type { CosturasDelEnlace } from '../services/tunel/iniciarTunel.ts';
+import type { CosturasDeSalida } from '../services/verifactu/salida.ts';
 import type { Abridor } from '../utils/abridor.ts';
 import type { CosturasDeCopias } from './copias.ts';
 
@@ -26,6 +27,8 @@ export interface OpcionesServidor {
   enlace?: CosturasDelEnlace;
   /** Replaces the announcement on the local network. */
   mdns?: Anunciador;
+  /** Replaces the way to the tax agency and to the invoicing provider. */
+  salidaFiscal?: CosturasDeSalida;
   /** The desktop shell's way to open a file; without it the system's own opener is started. */
   abrirArchivo?: Abridor;
   /** The user's documents folder, where the copies go. */

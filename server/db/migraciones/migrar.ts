@@ -25,6 +25,10 @@ export function migrar(db: Base, esquema: string, indices: string, anteriores: C
 
   transaccion(db, () => {
     if (leFalta(db, 'gestion_cambios', "'facturas'")) rehacerTabla(db, esquema, 'gestion_cambios');
+    // These records used to be deleted with their order.
+    if (db.sql.get`SELECT 1 FROM pragma_foreign_key_list('verifactu_registros')`) {
+      rehacerTabla(db, esquema, 'verifactu_registros');
+    }
     asegurarIndices(db, indices);
     quitarRestos(db);
     ajustesQueFaltan(db);

@@ -4,8 +4,9 @@ import type { Lector } from '../../lector/lector.ts';
 import { direccionLocal, ivaLocal, leerDato, nombreLocal } from '../config/datosLocal.ts';
 import { verifactuActivo } from '../verifactu/estado.ts';
 import type { DatosDePdfFactura } from '../verifactu/facturaPdf.ts';
+import { descripcionDeLinea } from '../verifactu/lineas.ts';
 import { leerDelProveedor, leerRegistroFiscal } from './registros/factura.ts';
-import { esLineaDeVoz, type LineaVendida } from './registros/lineas.ts';
+import type { LineaVendida } from './registros/lineas.ts';
 import { fechaAeat, isoZ } from './valores.ts';
 
 /**
@@ -19,7 +20,7 @@ export async function pdfDeRegistro(
 ): Promise<Buffer | null> {
   const id = Number(ref.slice(1));
   if (ref[0] === 'f') return lector.cuerpo('pdfDeFactura', id).catch(() => null);
-  const datos = ref[0] === 'v' ? deLaAgencia(db, id) : delProveedor(db, id);
+  const datos = ref[0] === 'v' ? datosDePdfDeLaAgencia(db, id) : delProveedor(db, id);
   if (!datos) return null;
   if (!guardado(db, ref)) {
     const pdf = await lector.cuerpo('pdfDeFacturaExterna', datos);
@@ -34,7 +35,7 @@ function guardado(db: Base, ref: string): Buffer | null {
   return fila ? Buffer.from(fila.pdf) : null;
 }
 
-function deLaAgencia(db: Base, id: number): DatosDePdfFactura | null {
+export function datosDePdfDeLaAgencia(db: Base, id: number): DatosDePdfFactura | null {
   const fila = leerRegistroFiscal(db, id);
   if (!fila) return null;
   const { importe_total: total, cuota_total: iva, destinatario_nif: nif } = fila;
@@ -81,15 +82,10 @@ function emisorYLineas(db: Base, lineas: LineaVendida[]): Pick<DatosDePdfFactura
       direccion: direccionLocal(db),
     },
     lineas: lineas.map((linea) => ({
-      descripcion: descripcionDe(linea),
+      descripcion: descripcionDeLinea(linea.producto, linea.notas),
       cantidad: linea.cantidad,
       precio_unitario_cents: linea.precio_unitario,
       iva_porcentaje: linea.iva_porcentaje ?? general,
     })),
   };
-}
-
-function descripcionDe(linea: LineaVendida): string {
-  if (!linea.notas) return linea.producto;
-  return esLineaDeVoz(linea) ? linea.notas : `${linea.producto} (${linea.notas})`;
 }

@@ -5,6 +5,7 @@ import { sinValor } from '../../utils/entradas.ts';
 import type { Registro } from '../../utils/json.ts';
 import { ivaLocal } from '../config/datosLocal.ts';
 import { aIsoZ } from '../tunel/protocolo/protocolo.ts';
+import { calcularDesglosePorTipo, type LineaConIva } from '../verifactu/lineas.ts';
 
 export const euros = (centimos: unknown): number => (Math.round(Number(centimos)) || 0) / 100;
 
@@ -47,23 +48,9 @@ export interface GrupoDeIva {
 }
 
 /** Rates in order of appearance. Base and VAT are rounded apart, so their sum may miss the total by a cent. */
-export function desglose(
-  db: Base,
-  lineas: readonly { iva_porcentaje?: number | null; precio_unitario: number; cantidad: number }[],
-): GrupoDeIva[] {
-  const general = ivaLocal(db);
-  const grupos = new Map<number, { base: number; iva: number }>();
-  for (const { iva_porcentaje, precio_unitario, cantidad } of lineas) {
-    const tipo = iva_porcentaje ?? general;
-    const total = precio_unitario * cantidad;
-    const base = total / (1 + tipo / 100);
-    const grupo = grupos.getOrInsert(tipo, { base: 0, iva: 0 });
-    grupo.base += base;
-    grupo.iva += total - base;
-  }
-  return [...grupos].map(([tipo_iva, { base, iva }]) => ({
-    tipo_iva,
+export const desglose = (db: Base, lineas: readonly LineaConIva[]): GrupoDeIva[] =>
+  calcularDesglosePorTipo(lineas, ivaLocal(db)).map(({ tipo, base, cuota }) => ({
+    tipo_iva: tipo,
     base_cents: Math.round(base),
-    iva_cents: Math.round(iva),
+    iva_cents: Math.round(cuota),
   }));
-}

@@ -115,6 +115,7 @@ function insertarCobrosYFacturas(
   let omitidas = 0;
   for (const tabla of COBROS_Y_FACTURAS) {
     for (const fila of tablas[tabla] ?? []) {
+      if (tabla === 'verifactu_registros' && reenlazarRegistro(db, pedidoId, fila)) continue;
       const fijos: Fila = { pedido_id: pedidoId };
       if ('usuario_id' in fila && !usuarios.has(fila.usuario_id)) fijos.usuario_id = null;
       try {
@@ -131,6 +132,11 @@ function insertarCobrosYFacturas(
     SELECT referencia_externa, id FROM pagos WHERE pedido_id = ${pedidoId} AND referencia_externa IS NOT NULL`;
   return omitidas;
 }
+
+/** A record for the tax agency outlives its order; only an old copy holds one that is gone. */
+const reenlazarRegistro = (db: Base, pedidoId: number, { id, huella_actual }: Fila): boolean =>
+  db.sql.run`UPDATE verifactu_registros SET pedido_id = ${pedidoId}
+    WHERE id = ${id as Valor} AND huella_actual = ${huella_actual as Valor}`.changes > 0;
 
 function cobradoEnCajaCerrada(db: Base, pagadoAt: string | null): boolean {
   const cierre = db.sql.get<{ hasta: string }>`SELECT hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;

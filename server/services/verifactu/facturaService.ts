@@ -1,9 +1,14 @@
 // Every order that becomes paid passes through here and gets its invoice, whichever way it was paid.
 import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
-import { type Base, transaccion } from '../../db/sqlite.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { enFila } from '../../utils/enFila.ts';
+import { mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { getConfig } from '../config/configService.ts';
-import { emitirDePedido } from '../facturacion/facturacionService.ts';
+import { emitirDePedido, vigenteDePedido } from '../facturacion/facturacionService.ts';
+import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { conDirecto } from './estado.ts';
+import { proveedorActivo } from './VeriFactuService.ts';
 
 /** An order in the queue of an outside invoicing provider. */
 export interface FilaEnvio {
@@ -18,8 +23,6 @@ export interface FilaEnvio {
   updated_at: string;
 }
 
-const conDirecto = (db: Base): boolean => getConfig(db, 'verifactu_proveedor') === 'aeat_direct';
-
 /** Own invoicing is in force unless the owner has configured somebody else. */
 export const modoPropio = (db: Base): boolean =>
   !conDirecto(db) && !(getConfig(db, 'quaderno_cuenta') && getConfig(db, 'quaderno_api_key'));
@@ -32,8 +35,9 @@ export const getFactura = (db: Base, pedidoId: number): FilaEnvio | undefined =>
   db.sql.get<FilaEnvio>`SELECT * FROM facturas WHERE pedido_id = ${pedidoId} ORDER BY id DESC LIMIT 1`;
 
 /**
- * Never fails a payment. The own invoice exists when the call returns, before any waiting: the ticket that is
- * printed next already carries its number.
+ * Never fails a payment, and never invoices an order twice, even when the path has changed since. An own invoice
+ * or a record for the tax agency exists when the call returns, before any waiting: the ticket that is printed
+ * next already carries its number.
  */
 export async function intentarFacturar(
   db: Base,
@@ -41,10 +45,11 @@ export async function intentarFacturar(
   pedidoId: number,
   metodoPago: MetodoPago,
 ): Promise<void> {
-  if (modoPropio(db)) return facturarAqui(db, io, pedidoId, metodoPago);
-  if (!proveedorConfigurado(db)) return;
-  const fila = encolar(db, pedidoId);
-  if (fila) io?.emit('factura:actualizada', fila);
+  const aqui =
+    vigenteDePedido(db, pedidoId) || (modoPropio(db) && getFactura(db, pedidoId)?.estado !== 'enviado');
+  return aqui
+    ? facturarAqui(db, io, pedidoId, metodoPago)
+    : enFila(db, `factura ${pedidoId}`, () => facturarFuera(db, io, pedidoId, metodoPago));
 }
 
 function facturarAqui(db: Base, io: ServidorIo | null, pedidoId: number, metodoPago: MetodoPago): void {
@@ -64,12 +69,23 @@ function facturarAqui(db: Base, io: ServidorIo | null, pedidoId: number, metodoP
   }
 }
 
-/** One row for each order, in the order of issue; it waits there for the provider. */
-function encolar(db: Base, pedidoId: number): FilaEnvio | undefined {
-  return transaccion(db, () => {
-    if (!getFactura(db, pedidoId)) {
-      db.sql.run`INSERT INTO facturas (pedido_id) SELECT id FROM pedidos WHERE id = ${pedidoId}`;
+async function facturarFuera(db: Base, io: ServidorIo | null, pedidoId: number, metodoPago: MetodoPago) {
+  const anterior = getFactura(db, pedidoId);
+  if (anterior?.estado !== 'enviado') {
+    const pedido = getPedidoCompleto(db, pedidoId);
+    if (!proveedorConfigurado(db) || pedido?.estado_pago !== 'pagado' || pedido.estado === 'cancelado')
+      return;
+    if (!anterior) db.sql.run`INSERT INTO facturas (pedido_id) VALUES (${pedidoId})`;
+    const entregada = await proveedorActivo(db).submitInvoice(db, pedido, metodoPago).catch(mensajeDe);
+    if (!db.isOpen) return;
+    if (typeof entregada === 'string') {
+      db.sql.run`UPDATE facturas SET estado = 'error', intentos = intentos + 1, ultimo_error = ${entregada},
+        updated_at = datetime('now') WHERE pedido_id = ${pedidoId}`;
+    } else {
+      db.sql.run`UPDATE facturas SET estado = 'enviado', referencia_externa = ${entregada.referencia},
+        url_pdf = ${entregada.urlPdf}, updated_at = datetime('now') WHERE pedido_id = ${pedidoId}`;
     }
-    return getFactura(db, pedidoId);
-  });
+  }
+  const fila = getFactura(db, pedidoId);
+  if (fila) io?.emit('factura:actualizada', fila);
 }

@@ -10,7 +10,7 @@ import type {
   ResumenTunel,
   VozRecibida,
 } from '../../../comun/tipos/tunel.ts';
-import type { ComprobacionDeCertificado } from '../../../comun/tipos/verifactu.ts';
+import type { ComprobacionDeCertificado, RegistroVerifactu } from '../../../comun/tipos/verifactu.ts';
 import type { Verbos } from './verbos.ts';
 
 /** The central server's link, cloud backup, office, management web and VeriFactu. */
@@ -46,5 +46,5 @@ export const apiEnlace = ({ get, post, put }: Verbos) => ({
   getVerifactuEstado: () => get<{ activo: boolean }>('/api/verifactu/estado'),
   comprobarCertificadoVerifactu: () =>
     post<ComprobacionDeCertificado>('/api/verifactu/certificado/comprobar'),
-  getHistorialVerifactu: () => get('/api/verifactu'),
+  getHistorialVerifactu: () => get<RegistroVerifactu[]>('/api/verifactu'),
 });

@@ -101,11 +101,16 @@ function deLaAgencia(db: Base, id: number): Registro | null {
   });
 }
 
-/** Only once the provider has it. Its row holds no amounts: they are its order's. */
+/**
+ * Only once the provider has it. Its row holds no amounts: they are its order's. On the direct path the row only
+ * points at the tax agency's record, and telling both would count the sale twice.
+ */
 export function leerDelProveedor(db: Base, id: number) {
   const fila = db.sql.get<{ pedido_id: number; numero: string | null; updated_at: string; total: number }>`
     SELECT f.pedido_id, f.referencia_externa AS numero, f.updated_at, coalesce(p.total, 0) AS total
-    FROM facturas f LEFT JOIN pedidos p ON p.id = f.pedido_id WHERE f.id = ${id} AND f.estado = 'enviado'`;
+    FROM facturas f LEFT JOIN pedidos p ON p.id = f.pedido_id WHERE f.id = ${id} AND f.estado = 'enviado'
+      AND NOT EXISTS (SELECT 1 FROM verifactu_registros
+        WHERE pedido_id = f.pedido_id AND num_serie_factura = f.referencia_externa)`;
   if (!fila) return null;
   const lineas = lineasDe(db, fila.pedido_id);
   return { ...fila, numero: fila.numero?.trim() || `Q-${id}`, lineas, grupos: desglose(db, lineas) };

@@ -40,7 +40,7 @@ export const lineasDe = (db: Base, pedidoId: number): LineaVendida[] =>
     WHERE i.pedido_id = ${pedidoId} ORDER BY i.id`;
 
 /** A voice order that was never split into products: its note is all that it says. */
-export const esLineaDeVoz = ({ producto }: LineaVendida): boolean => producto === NOMBRE_PRODUCTO_VOZ;
+const esLineaDeVoz = ({ producto }: LineaVendida): boolean => producto === NOMBRE_PRODUCTO_VOZ;
 
 export function lineaDeVenta(db: Base, linea: LineaVendida): Registro {
   const { cantidad, precio_unitario: precio } = linea;

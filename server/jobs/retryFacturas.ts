@@ -1,0 +1,35 @@
+// Tries again the orders that their outside provider has not taken, in the order in which they were paid.
+import { setImmediate as otroTurno } from 'node:timers/promises';
+import type { MetodoPago } from '../../comun/tipos/pedido.ts';
+import type { Base } from '../db/sqlite.ts';
+import { getFactura, intentarFacturar, modoPropio } from '../services/verifactu/facturaService.ts';
+import type { ServidorIo } from '../utils/io.ts';
+import { cadaCierto } from '../utils/segundoPlano.ts';
+
+/** Failed attempts after which only a person tries again. */
+const MAX_INTENTOS = 5;
+
+export const iniciarReintentosFacturas = (db: Base, io: ServidorIo): (() => void) =>
+  cadaCierto('factura', 60_000, () => ejecutarCicloReintentoFacturas(db, io));
+
+/** A newer order is never sent while an older one is still owed. */
+export async function ejecutarCicloReintentoFacturas(db: Base, io: ServidorIo | null): Promise<void> {
+  if (modoPropio(db)) return;
+  // An order that was reopened, cancelled or settled in own invoicing since is not owed any more.
+  const debidas = db.sql.all<{ pedido_id: number; intentos: number; metodo: MetodoPago }>`
+    SELECT f.pedido_id, f.intentos, coalesce(p.metodo_pago,
+      (SELECT 'tarjeta' FROM pagos WHERE pedido_id = p.id AND estado = 'autorizado'), 'efectivo') AS metodo
+    FROM facturas f CROSS JOIN pedidos p ON p.id = f.pedido_id
+    WHERE f.estado IN ('pendiente', 'error') AND p.estado_pago = 'pagado' AND p.estado <> 'cancelado'
+      AND NOT EXISTS (SELECT 1 FROM fact_facturas WHERE pedido_id = p.id AND estado = 'emitida'
+        UNION ALL SELECT 1 FROM fact_sin_factura WHERE pedido_id = p.id
+        UNION ALL SELECT 1 FROM facturas WHERE pedido_id = p.id AND estado = 'enviado')
+    ORDER BY f.id`;
+  for (const { pedido_id: id, intentos, metodo } of debidas) {
+    if (intentos >= MAX_INTENTOS) return;
+    await intentarFacturar(db, io, id, metodo);
+    // Signing never waits, so a long backlog would keep every screen waiting.
+    await otroTurno();
+    if (!db.isOpen || getFactura(db, id)?.estado !== 'enviado') return;
+  }
+}

@@ -1,0 +1,54 @@
+// Sends the records to the tax agency in the order of their chain: none leaves while an older one is pending.
+import type { EnvioDeRegistro, RegistroVerifactu } from '../../comun/tipos/verifactu.ts';
+import type { Base } from '../db/sqlite.ts';
+import { enviarRegistro } from '../services/verifactu/AeatSoapClient.ts';
+import { verifactuActivo } from '../services/verifactu/estado.ts';
+import { mensajeDe } from '../utils/fallo.ts';
+import { fechaDeUtc } from '../utils/fechas.ts';
+import type { ServidorIo } from '../utils/io.ts';
+import { cadaCierto, fueraDePeticion } from '../utils/segundoPlano.ts';
+
+/** After so many failed sends a record rests between one try and the next. */
+const MAX_INTENTOS = 5;
+const DESCANSO_MS = 30 * 60_000;
+
+export const iniciarSincronizacionVerifactu = (db: Base, io: ServidorIo): (() => void) =>
+  cadaCierto('verifactu-sync', 60_000, () => ejecutarCicloSincronizacion(db, io));
+
+const enCurso = new WeakMap<Base, Promise<void>>();
+
+/** Whoever asks while a pass runs joins it. */
+export const ejecutarCicloSincronizacion = (db: Base, io: ServidorIo): Promise<void> =>
+  enCurso.getOrInsertComputed(db, () => fueraDePeticion(pasada, db, io).finally(() => enCurso.delete(db)));
+
+async function pasada(db: Base, io: ServidorIo): Promise<void> {
+  while (verifactuActivo(db)) {
+    const registro = db.sql.get<RegistroVerifactu>`
+      SELECT * FROM verifactu_registros WHERE estado = 'PENDING' ORDER BY id LIMIT 1`;
+    if (!registro || descansa(registro)) return;
+    const { id, pedido_id } = registro;
+    const anunciar = (envio: EnvioDeRegistro) => io.emit('verifactu:actualizado', envio);
+    const veredicto = await enviarRegistro(db, registro.xml_firmado).catch(mensajeDe);
+    if (!db.isOpen) return;
+
+    if (typeof veredicto === 'string') {
+      db.sql.run`UPDATE verifactu_registros SET intentos = intentos + 1, ultimo_error = ${veredicto},
+        updated_at = datetime('now') WHERE id = ${id}`;
+      return void anunciar({ id, pedido_id, estado: 'ERROR', error: veredicto });
+    }
+    if (veredicto.ok) {
+      db.sql.run`UPDATE verifactu_registros SET estado = 'SYNCHRONIZED', csv_rvs = ${veredicto.csvRvs},
+        updated_at = datetime('now') WHERE id = ${id}`;
+      anunciar({ id, pedido_id, estado: 'SYNCHRONIZED' });
+    } else {
+      // Sent again it would fare no better, and it would hold back every later invoice for good.
+      db.sql.run`UPDATE verifactu_registros SET estado = 'ERROR', ultimo_error = ${veredicto.motivo},
+        updated_at = datetime('now') WHERE id = ${id}`;
+      anunciar({ id, pedido_id, estado: 'ERROR', error: veredicto.motivo });
+    }
+  }
+}
+
+/** A last try that lies in the future means that the clock was put back. */
+const descansa = ({ intentos, updated_at }: RegistroVerifactu): boolean =>
+  intentos >= MAX_INTENTOS && Math.abs(Date.now() - fechaDeUtc(updated_at).getTime()) < DESCANSO_MS;

@@ -1,0 +1,100 @@
+// What a record says, as the texts that it will carry. A record never changes, so whatever the agency's schema
+// would refuse is mended or refused here.
+import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { textoUtc } from '../../utils/fechas.ts';
+import { ivaLocal, leerDato } from '../config/datosLocal.ts';
+import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
+import { calcularDesglosePorTipo } from './lineas.ts';
+import { textoXml } from './xml.ts';
+
+export const MAX_NOMBRE = 120;
+const MAX_DESCRIPCION = 500;
+const MAX_NUMERO = 60;
+const MAX_TIPOS_DE_IVA = 12;
+const SISTEMA = 'Tavol';
+
+export function emisorYSistema(db: Base) {
+  const nifEmisor = leerNif(db, 'verifactu_nif_emisor', 'NIF del emisor');
+  return {
+    nifEmisor,
+    nombreRazonEmisor: textoXml(leerDato(db, 'local_nombre'), MAX_NOMBRE) || nifEmisor,
+    sistemaInformatico: {
+      nombreRazon: textoXml(leerDato(db, 'verifactu_sistema_nombre'), MAX_NOMBRE) || SISTEMA,
+      nif: leerNif(db, 'verifactu_sistema_nif', 'NIF del productor del software'),
+      nombreSistema: SISTEMA,
+      version: '1.0',
+      numeroInstalacion: nifEmisor,
+    },
+  };
+}
+
+function leerNif(db: Base, clave: string, rotulo: string): string {
+  const nif = textoXml(leerDato(db, clave));
+  if (!nif) throw fallo(`Falta el ${rotulo} en Ajustes > Veri*Factu.`, 400);
+  if ([...nif].length !== 9) throw fallo(`El ${rotulo} debe tener 9 caracteres (Ajustes > Veri*Factu).`, 400);
+  return nif;
+}
+
+export function siguienteNumero(db: Base): { serie: string; numero: number; numSerieFactura: string } {
+  const serie = textoXml(leerDato(db, 'verifactu_serie')) || 'A';
+  const ultimo = db.sql.get<{ numero: number | null }>`
+    SELECT max(numero) AS numero FROM verifactu_registros WHERE serie = ${serie}`;
+  const numero = (ultimo?.numero ?? 0) + 1;
+  const numSerieFactura = `${serie}${numero}`;
+  if (numSerieFactura.length > MAX_NUMERO) {
+    throw fallo(
+      `La serie de facturación es demasiado larga: con el número no puede pasar de ${MAX_NUMERO} caracteres (Ajustes > Veri*Factu).`,
+      400,
+    );
+  }
+  return { serie, numero, numSerieFactura };
+}
+
+/** Both are in this PC's time zone. */
+export function fechasDe(instante: Date): { fechaExpedicion: string; fechaHoraHusoGenRegistro: string } {
+  const adelanto = -instante.getTimezoneOffset() * 60_000;
+  const [dia = '', hora] = textoUtc(new Date(instante.getTime() + adelanto)).split(' ');
+  const huso = textoUtc(new Date(Math.abs(adelanto))).slice(11, 16);
+  return {
+    fechaExpedicion: dia.split('-').reverse().join('-'),
+    fechaHoraHusoGenRegistro: `${dia}T${hora}${adelanto < 0 ? '-' : '+'}${huso}`,
+  };
+}
+
+/** Every text is rounded once from its own sum, so the total quota may miss the rates' quotas by a cent. */
+export function importesDe(db: Base, { items, total }: PedidoCompleto) {
+  const lineas = items.map((linea) => ({ ...linea, iva_porcentaje: linea.producto_iva_porcentaje }));
+  // The schema wants one entry at least.
+  const grupos = calcularDesglosePorTipo(
+    lineas.length ? lineas : [{ precio_unitario: 0, cantidad: 0 }],
+    ivaLocal(db),
+  );
+  if (grupos.length > MAX_TIPOS_DE_IVA || grupos.some(({ tipo }) => tipo < 0 || tipo > 999)) {
+    throw fallo(
+      'La AEAT no admite los tipos de IVA de este pedido: revisa el IVA en Ajustes y en los productos.',
+      400,
+    );
+  }
+  const cuota = Math.round(grupos.reduce((suma, grupo) => suma + grupo.cuota, 0));
+  return {
+    cuota,
+    cuotaTotal: importeTexto(cuota),
+    importeTotal: importeTexto(total),
+    desglosePorTipo: grupos.map((grupo) => ({
+      tipoImpositivo: grupo.tipo.toFixed(2),
+      baseImponible: importeTexto(grupo.base),
+      cuotaRepercutida: importeTexto(grupo.cuota),
+    })),
+  };
+}
+
+const importeTexto = (centimos: number): string => (Math.round(centimos) / 100).toFixed(2);
+
+export function descripcionOperacion({ items }: PedidoCompleto): string {
+  const nombres = new Set(items.map(({ producto_nombre }) => textoXml(producto_nombre)));
+  const texto = [...nombres].filter((nombre) => nombre && nombre !== NOMBRE_PRODUCTO_VOZ).join(', ');
+  if (texto.length > MAX_DESCRIPCION) return `${textoXml(texto, MAX_DESCRIPCION - 3)}...`;
+  return texto || 'Venta de productos de hostelería';
+}

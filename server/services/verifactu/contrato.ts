@@ -1,0 +1,27 @@
+// What every outside way of invoicing offers. A failure is always a rejection; one with status 400 is a fault
+// of the settings, which trying again does not mend.
+import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { RegistroVerifactu } from '../../../comun/tipos/verifactu.ts';
+import type { Base } from '../../db/sqlite.ts';
+
+export interface Destinatario {
+  nif: string;
+  razonSocial: string;
+  direccion: string;
+}
+
+export interface FacturaEntregada {
+  referencia: string | null;
+  urlPdf: string | null;
+  /** Only on the direct path: the record is stored and signed, and still has to reach the agency. */
+  registro?: RegistroVerifactu;
+}
+
+export interface Proveedor {
+  submitInvoice(db: Base, pedido: PedidoCompleto, metodoPago: MetodoPago): Promise<FacturaEntregada>;
+  submitInvoiceCompleta(
+    db: Base,
+    pedido: PedidoCompleto,
+    destinatario: Destinatario,
+  ): Promise<FacturaEntregada>;
+}

@@ -1,0 +1,32 @@
+// An order's lines as the invoices that are issued outside tell them.
+import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
+
+export interface LineaConIva {
+  /** Absent when the product has no rate of its own. */
+  iva_porcentaje?: number | null;
+  precio_unitario: number;
+  cantidad: number;
+}
+
+/** The rates in order of appearance, with base and quota in cents and not rounded. */
+export function calcularDesglosePorTipo(
+  lineas: readonly LineaConIva[],
+  general: number,
+): { tipo: number; base: number; cuota: number }[] {
+  const totales = new Map<number, number>();
+  for (const { iva_porcentaje, precio_unitario, cantidad } of lineas) {
+    const tipo = iva_porcentaje ?? general;
+    totales.set(tipo, (totales.get(tipo) ?? 0) + precio_unitario * cantidad);
+  }
+  return [...totales].map(([tipo, total]) => {
+    // In this order half a cent comes out exact, and so rounds up.
+    const base = (total * 100) / (100 + tipo);
+    return { tipo, base, cuota: total - base };
+  });
+}
+
+/** A voice order that was never split into products has nothing to say but its note. */
+export function descripcionDeLinea(producto: string, notas: string | null): string {
+  if (!notas) return producto;
+  return producto === NOMBRE_PRODUCTO_VOZ ? notas : `${producto} (${notas})`;
+}

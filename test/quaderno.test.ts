@@ -1,0 +1,126 @@
+import type { ServerResponse } from 'node:http';
+import { expect, test } from 'vitest';
+import { ejecutarCicloReintentoFacturas } from '../server/jobs/retryFacturas.ts';
+import { emitirDePedido } from '../server/services/facturacion/facturacionService.ts';
+import { getFactura, intentarFacturar } from '../server/services/verifactu/facturaService.ts';
+import { ana, carta, local } from './escena.ts';
+import {
+  abrirConHacienda,
+  ajustar,
+  type Contestacion,
+  facturarConQuaderno,
+  hacienda,
+  vender,
+} from './hacienda.ts';
+
+abrirConHacienda();
+
+const CAIDA: Contestacion = [503, 'Caída'];
+const reintentar = () => ejecutarCicloReintentoFacturas(local.db, null);
+const refacturar = (id: number) => ana.lograr('POST', `/api/pedidos/${id}/refacturar`);
+const cola = () =>
+  local.db.sql.all`SELECT * FROM facturas ORDER BY id`.map((f) => `${f.estado} ${f.intentos}`);
+
+test('a paid order becomes a paid invoice of the account, with its prices as totals', async () => {
+  facturarConQuaderno();
+  const pantalla = await local.pantalla();
+  local.db.sql.run`UPDATE productos SET iva_porcentaje = 21 WHERE id = ${carta.cola.id}`;
+  const { id } = await ana.crearPedido({
+    mesa_numero: '4',
+    items: [{ producto_id: carta.cola.id, cantidad: 3, notas: 'con hielo' }, { producto_id: carta.agua.id }],
+  });
+  await ana.cobrarParte(id, 'tarjeta', { importe: 900 });
+  expect(await pantalla.espera('factura:actualizada')).toMatchObject({
+    pedido_id: id,
+    estado: 'enviado',
+    referencia_externa: 'Q1',
+  });
+  const [llamada] = hacienda.llamadas;
+  expect(llamada).toMatchObject({
+    url: 'https://pepa.sandbox-quadernoapp.com/api/invoices',
+    cabeceras: { authorization: `Basic ${btoa('llave:')}` },
+  });
+  const iva = (tax_1_rate: number) => ({ tax_1_name: 'IVA', tax_1_rate, tax_1_country: 'ES' });
+  expect(JSON.parse(`${llamada?.cuerpo}`)).toEqual({
+    issue_date: expect.stringMatching(/^\d{4}-\d\d-\d\d$/),
+    currency: 'EUR',
+    items: [
+      { description: 'Cola (con hielo)', quantity: 3, total_amount: 7.5, ...iva(21) },
+      { description: 'Agua', quantity: 1, total_amount: 1.5, ...iva(10) },
+    ],
+    payment_method: 'credit_card',
+    contact: { first_name: 'Mesa 4' },
+  });
+
+  ajustar({ quaderno_entorno: 'produccion' });
+  await vender();
+  expect(hacienda.llamadas[1]?.url).toBe('https://pepa.quadernoapp.com/api/invoices');
+  expect(JSON.parse(`${hacienda.llamadas[1]?.cuerpo}`)).toMatchObject({
+    payment_method: 'cash',
+    contact: { first_name: 'Mesa ?' },
+  });
+});
+
+test.each<[Contestacion, object]>([
+  [
+    '{"id":42,"permalink":"https://q/1"}',
+    { estado: 'enviado', referencia_externa: '42', url_pdf: 'https://q/1' },
+  ],
+  ['{}', { estado: 'enviado', referencia_externa: null, url_pdf: null }],
+  [[422, 'x'.repeat(400)], { estado: 'error', ultimo_error: `Quaderno respondió 422: ${'x'.repeat(300)}` }],
+  ['<html>', { estado: 'error', ultimo_error: expect.stringContaining('JSON') }],
+])('answer %# of the provider is kept in the row', async (contestacion, fila) => {
+  facturarConQuaderno();
+  hacienda.contestar(contestacion);
+  expect(getFactura(local.db, await vender())).toMatchObject(fila);
+});
+
+test('an account that is more than a name does not take the key to another host', async () => {
+  facturarConQuaderno({ quaderno_cuenta: 'prewww1.aeat.es/' });
+  expect(getFactura(local.db, await vender())?.ultimo_error).toContain('quaderno_cuenta no es válida');
+  expect(hacienda.llamadas).toEqual([]);
+});
+
+test('a failing order holds back the newer ones, and after five failures only a person sends it', async () => {
+  facturarConQuaderno();
+  hacienda.contestar(...Array(7).fill(CAIDA));
+  const [primero] = [await vender(), await vender(), await vender()];
+  for (let vez = 0; vez < 6; vez++) await reintentar();
+  expect(cola()).toEqual(['error 5', 'error 1', 'error 1']);
+  await refacturar(primero);
+  await reintentar();
+  expect(cola()).toEqual(['enviado 5', 'enviado 1', 'enviado 1']);
+  expect(hacienda.llamadas).toHaveLength(10);
+});
+
+test('a payment does not wait for the provider, and attempts that overlap send the order once', async () => {
+  facturarConQuaderno();
+  const llega = new Promise<ServerResponse>((listo) => hacienda.contestar(listo));
+  const { id } = await ana.crearPedido({ items: [{ producto_id: carta.agua.id }] });
+  await ana.cobrar(id);
+  const otros = [reintentar(), intentarFacturar(local.db, null, id, 'efectivo')];
+  (await llega).end('{"number":"Q1"}');
+  await Promise.all(otros);
+  expect(hacienda.llamadas).toHaveLength(1);
+  expect(cola()).toEqual(['enviado 0']);
+});
+
+test('a change of path invoices no order twice, and what is no longer owed holds nothing back', async () => {
+  facturarConQuaderno();
+  const enviado = await vender();
+  hacienda.contestar(CAIDA, CAIDA, CAIDA);
+  const [resuelto, cancelado] = [await vender(), await vender(), await vender()];
+  await ana.ponerEstado(cancelado, 'cancelado');
+
+  ajustar({ quaderno_cuenta: '' });
+  await reintentar();
+  await refacturar(enviado);
+  emitirDePedido(local.db, resuelto);
+  expect(local.db.sql.all`SELECT pedido_id FROM fact_facturas`).toEqual([{ pedido_id: resuelto }]);
+
+  facturarConQuaderno();
+  await refacturar(resuelto);
+  await reintentar();
+  expect(cola()).toEqual(['enviado 0', 'error 1', 'error 1', 'enviado 1']);
+  expect(hacienda.llamadas).toHaveLength(5);
+});
