@@ -12,6 +12,7 @@ import { montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
 import { montarGestion } from './montaje/gestion.ts';
 import { montarOficina } from './montaje/oficina.ts';
+import { detenerPantallaAlCerrar, montarPantallaCliente } from './montaje/pantallaCliente.ts';
 import { montarRed } from './montaje/red.ts';
 import { montarRepartidores, montarRepartoEnEnlace } from './montaje/reparto.ts';
 import type { Ganchos, Iniciador } from './montaje/servidor.ts';
@@ -144,7 +145,7 @@ export const ganchos: Ganchos = {
     ['[impresion] no se pudo fijar la carpeta de datos:', ({ dataDir }) => fijarCarpetaDatos(dataDir)],
     ['[tunel] no se pudo preparar el par de claves SSH:', prepararClavesSsh],
   ],
-  trasLasRutas: [],
+  trasLasRutas: [['[pantalla] no se pudo montar la pantalla de cliente:', montarPantallaCliente]],
 };
 
 /** Periodic work. It starts before the port listens, and is the first to stop. */
@@ -152,6 +153,7 @@ export const iniciadores: readonly Iniciador[] = [
   montarFacturacion,
   montarVerifactu,
   montarCopias,
+  detenerPantallaAlCerrar,
   montarGestion,
   ({ db, io, port }) => void terminarUltimosCobros(db, io, port),
   montarRepartidores,

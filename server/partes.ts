@@ -7,6 +7,7 @@ import type { Documentos } from './services/facturacion/documentos/documentos.ts
 import type { OficinaSync } from './services/oficina/oficinaSync.ts';
 import type { UsuariosSync } from './services/oficina/usuariosSync.ts';
 import type { PagosMaster } from './services/pagos/pagosMaster.ts';
+import type { PantallaCliente } from './services/pantallaCliente/pantallaCliente.ts';
 import type { AnuncioPrincipal } from './services/red/anuncioPrincipal.ts';
 import type { Canje } from './services/red/relevo/canje.ts';
 import type { RepartoMaster } from './services/reparto/repartoMaster.ts';
@@ -32,6 +33,8 @@ export interface Partes extends ServiciosDelEnlace {
 
   /** The second step of the start. It has to be shared before the port listens: the first may pass at once. */
   puertaDeActualizacion: { iniciarComprobacionDeArranque(): Promise<unknown> };
+
+  pantallaCliente: PantallaCliente;
 
   copias: Copias;
 

@@ -17,6 +17,8 @@ const CON_SECRETO = new Set([
   '/api/red/token',
   '/api/gestion-ajustes/generar',
   '/api/terminal/alta',
+  '/api/pantalla-cliente/codigo',
+  '/api/pantalla-cliente/publico/emparejar',
 ]);
 
 interface FilaGuardada {

@@ -40,7 +40,7 @@ export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Recor
   const { ivaPorcentaje = 10, conAnulados = false, factura } = datos;
   const { cliente, direccion, avisador, camarero_nombre: camarero } = pedido;
   const [fecha, hora] = diaYHora(fechaDeUtc(pedido.created_at));
-  const grupos = datos.desglose ?? desgloseIva(pedido.items, ivaPorcentaje);
+  const grupos = desgloseDelTicket(pedido, datos);
   const suma = (campo: 'base' | 'cuota') => grupos.reduce((total, grupo) => total + grupo[campo], 0);
   return {
     local: datos.nombreLocal ?? '',
@@ -93,23 +93,33 @@ export const tipoPedido = (pedido: DatosDeTipo): string =>
 
 /** «Grande, extra bacón +1,20 €» gives « (Grande) (extra bacón)». */
 export const formatearModificaciones = (notas: string | null | undefined): string =>
+  entreParentesis(modificaciones(notas));
+
+const entreParentesis = (partes: string[]): string => partes.map((parte) => ` (${parte})`).join('');
+
+const modificaciones = (notas: string | null | undefined): string[] =>
   partesDeNota(notas)
     .map((parte) => sinImporte(colapsar(parte)))
     .filter(Boolean)
     // No parenthesis stands inside another: «sin orégano (1/2 Barbacoa)» loses its own.
-    .map((parte) => parte.replace(/^(sin\s.*?)\s*\(([^()]*)\)$/i, '$1 - $2'))
-    .map((parte) => ` (${parte})`)
-    .join('');
+    .map((parte) => parte.replace(/^(sin\s.*?)\s*\(([^()]*)\)$/i, '$1 - $2'));
 
 type Linea = Pick<LineaPedido | LineaAnulada, 'producto_nombre' | 'notas'>;
 
 const textoCosteExtra = ({ notas }: Linea): string =>
   CONCEPTOS_AUTOMATICOS.includes(notas ?? '') ? `${notas}` : `Extra: ${notas || 'coste extra'}`;
 
+/** How a line reads to the customer. */
+export function nombreYDetalles(linea: Linea): { nombre: string; detalles: string[] } {
+  const { producto_nombre: nombre, notas } = linea;
+  if (nombre === NOMBRE_PRODUCTO_VOZ) return { nombre: notas || nombre, detalles: [] };
+  if (nombre === NOMBRE_PRODUCTO_COSTE_EXTRA) return { nombre: textoCosteExtra(linea), detalles: [] };
+  return { nombre, detalles: modificaciones(notas) };
+}
+
 function descripcion(linea: Linea): string {
-  if (linea.producto_nombre === NOMBRE_PRODUCTO_VOZ) return linea.notas || linea.producto_nombre;
-  if (linea.producto_nombre === NOMBRE_PRODUCTO_COSTE_EXTRA) return textoCosteExtra(linea);
-  return linea.producto_nombre + formatearModificaciones(linea.notas);
+  const { nombre, detalles } = nombreYDetalles(linea);
+  return nombre + entreParentesis(detalles);
 }
 
 const CABECERA_ITEMS = [
@@ -143,7 +153,7 @@ function filasDeLinea(linea: Linea & { cantidad: number }, importes: string): st
   ];
 }
 
-const textoDescuento = (pedido: PedidoCompleto): string =>
+export const textoDescuento = (pedido: PedidoCompleto): string =>
   `Consumo personal -${pedido.descuento_personal ?? PORCENTAJE_CONSUMO} %`;
 
 function filasDescuento(pedido: PedidoCompleto): string[] {
@@ -189,6 +199,11 @@ function lineasDireccionLocal(direccion: string): string {
   const partes = coma > 0 ? [texto.slice(0, coma), texto.slice(coma + 1)] : [texto];
   return partes.flatMap((parte) => envolver(parte, ANCHO_TICKET)).join('\n');
 }
+
+export const desgloseDelTicket = (
+  pedido: PedidoCompleto,
+  { desglose, ivaPorcentaje = 10 }: DatosTicket,
+): readonly DesgloseIva[] => desglose ?? desgloseIva(pedido.items, ivaPorcentaje);
 
 /** By rate, rising. The VAT is what the rounded base leaves of the total, so that both always add up. */
 function desgloseIva(items: LineaPedido[], tasaGeneral: number): DesgloseIva[] {

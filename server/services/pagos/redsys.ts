@@ -169,10 +169,13 @@ interface Configuracion {
   entorno: keyof typeof ENTORNOS;
 }
 
+const leerCredenciales = (db: Base) =>
+  ['redsys_merchant_code', 'redsys_terminal', 'redsys_secret_key'].map((clave) => getConfig(db, clave));
+
+export const redsysConfigurado = (db: Base): boolean => leerCredenciales(db).every(Boolean);
+
 function leerConfiguracion(db: Base): Configuracion {
-  const comercio = getConfig(db, 'redsys_merchant_code');
-  const terminal = getConfig(db, 'redsys_terminal');
-  const clave = getConfig(db, 'redsys_secret_key');
+  const [comercio, terminal, clave] = leerCredenciales(db);
   if (!comercio || !terminal || !clave) {
     throw fallo(
       'Redsys no está configurado (código de comercio, terminal o clave secreta) — ve a Ajustes',

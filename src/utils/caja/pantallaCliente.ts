@@ -3,7 +3,6 @@ import { PORCENTAJE_CONSUMO } from '../../../comun/consumoPersonal.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
 import type { VentaPantalla } from '../../../comun/tipos/pantallaCliente.ts';
 import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
-import { noExiste } from '../errores.ts';
 import type { LineaEnCurso, PedidoEnCurso } from '../pedido/pedidoEnCurso.ts';
 import { precioLinea, type Totales } from '../pedido/totalesPedido.ts';
 import { canalActual } from '../servidor/baseApi.ts';
@@ -57,22 +56,17 @@ export const VENTA_VACIA: VentaPantalla = {
 
 let pendiente: ReturnType<typeof setTimeout> | undefined;
 let ultima: string | undefined;
-/** A server without customer displays is not told any more. */
-let falta = false;
 
 const fueraDeKiosco = (): boolean => canalActual() !== 'kiosco';
-const activa = (): boolean => !falta && fueraDeKiosco();
 
 export function enviarVentaPantalla(venta: VentaPantalla): void {
-  if (!activa()) return;
+  if (!fueraDeKiosco()) return;
   const texto = JSON.stringify(venta);
   clearTimeout(pendiente);
   pendiente = setTimeout(() => {
     if (texto === ultima) return;
     ultima = texto;
-    clienteApiDeFondo.pantallaClienteVenta(venta).catch((error) => {
-      falta = noExiste(error);
-    });
+    clienteApiDeFondo.pantallaClienteVenta(venta).catch(() => {});
   }, PLIEGUE_MS);
 }
 
@@ -91,15 +85,16 @@ interface CobroEnPantalla {
 }
 
 export function enviarCobroPantalla({ pedidoId, total, metodo, entregado }: CobroEnPantalla): void {
-  if (!activa() || (!pedidoId && typeof total !== 'number')) return;
+  if (!fueraDeKiosco() || (!pedidoId && typeof total !== 'number')) return;
   const venta = pedidoId ? { pedido_id: pedidoId } : { total };
   llamar(clienteApiDeFondo.pantallaClienteCobro({ ...venta, metodo, entregado }));
 }
 
 export function enviarGraciasPantalla(pedidoId: number | null | undefined, cambio?: number | null): void {
-  if (activa() && pedidoId) llamar(clienteApiDeFondo.pantallaClienteGracias({ pedido_id: pedidoId, cambio }));
+  if (fueraDeKiosco() && pedidoId)
+    llamar(clienteApiDeFondo.pantallaClienteGracias({ pedido_id: pedidoId, cambio }));
 }
 
 export function cancelarPantalla(): void {
-  if (activa()) llamar(clienteApiDeFondo.pantallaClienteCancelar());
+  if (fueraDeKiosco()) llamar(clienteApiDeFondo.pantallaClienteCancelar());
 }
