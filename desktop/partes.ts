@@ -13,8 +13,9 @@ import { altaTerminalEnPrincipal } from '../server/services/red/emparejar.ts';
 import { copiarAntesDeSalir } from '../server/services/red/salidaDePrincipal.ts';
 import type { EquipoPropio } from '../server/utils/network.ts';
 import type { Ajustes } from './ajustes.ts';
-import type { Cascaron, Ventana } from './cascaron/tipos.ts';
+import type { Cascaron } from './cascaron/tipos.ts';
 import type { Equipo } from './equipo.ts';
+import { crearGestorPantallaCliente } from './pantallaCliente.ts';
 import { atenderObjeto } from './puente/atender.ts';
 import { crearRelevoEscritorio, type Relevo } from './relevo/relevoEscritorio.ts';
 
@@ -33,11 +34,6 @@ export interface Impresoras {
   imprimirBuffer(nombre: string, datos: Buffer): Promise<void>;
 }
 
-export interface PantallaCliente {
-  iniciar(opciones: { leerTokenTerminal(): string }): void;
-  cerrar(): void;
-}
-
 export interface Partes {
   aplicarResetPendiente(datos: string, documentos: string): ResultadoReset;
   marcarReset(datos: string, extra: { terminal: true }): void;
@@ -52,9 +48,7 @@ export interface Partes {
   crearRelevoEscritorio(contexto: Contexto): Relevo;
   crearActualizacionTerminalEscritorio(contexto: Contexto): { iniciar(): Promise<void> };
   crearVersionTerminalEscritorio(contexto: Contexto): void;
-  crearGestorPantallaCliente?(
-    contexto: Contexto & { urlBase(): string; ventanaTpv(): Ventana | null },
-  ): PantallaCliente;
+  crearGestorPantallaCliente: typeof crearGestorPantallaCliente;
 }
 
 export const PARTES: Partes = {
@@ -71,6 +65,7 @@ export const PARTES: Partes = {
   impresoras: () => import('../server/services/impresion/impresoraDirecta.ts'),
 
   crearRelevoEscritorio,
+  crearGestorPantallaCliente,
 
   crearActualizacionTerminalEscritorio({ cascaron }) {
     const versionActual = cascaron.version;

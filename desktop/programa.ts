@@ -12,7 +12,8 @@ import { type Ajustes, abrirAjustes } from './ajustes.ts';
 import type { Cascaron, Ventana } from './cascaron/tipos.ts';
 import { crearCierre } from './cierre.ts';
 import { crearEquipo, type Equipo } from './equipo.ts';
-import { type Contexto, PARTES, type PantallaCliente, type Partes } from './partes.ts';
+import type { PantallaCliente } from './pantallaCliente.ts';
+import { type Contexto, PARTES, type Partes } from './partes.ts';
 import { atenderPosConfig } from './puente/posConfig.ts';
 import { atenderPosImpresion } from './puente/posImpresion.ts';
 import type { Relevo } from './relevo/relevoEscritorio.ts';
@@ -94,7 +95,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     const apiBaseUrl = equipo.resolveApiBaseUrl();
     const abrir = () => createWindow(apiBaseUrl, equipo, ajustes);
     await abrir();
-    if (!pendiente && partes.crearGestorPantallaCliente) {
+    if (!pendiente) {
       const pantalla = { ...contexto, urlBase: () => apiBaseUrl, ventanaTpv: () => ventanaTpv };
       pantallaCliente = partes.crearGestorPantallaCliente(pantalla);
       pantallaCliente.iniciar(equipo);

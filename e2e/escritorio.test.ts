@@ -209,6 +209,24 @@ test('a second window fills the other monitor', async () => {
   expect(await cerrada).toBe('persona');
 });
 
+test('a page from the network gets only its token and its own operations, and is closed if it does not load', async () => {
+  token = 'trm_dos';
+  const remota = { 'posConfig.reenfocarVentana': () => 'al TPV' };
+  const abrir = (url: string) => ventanas.abrir({ url, argumentos: [], conFoco: false, remota });
+  const aparece = pagina.context().waitForEvent('page');
+  const segunda = await abrir('http://tavol.localhost/');
+  const otra = await aparece;
+  await otra.waitForURL('http://tavol.localhost/');
+  expect(
+    await otra.evaluate('[Object.keys(window).filter((n) => /^pos[A-Z]/.test(n)), Object.keys(posConfig)]'),
+  ).toEqual([['posConfig'], ['terminalToken', 'reenfocarVentana']]);
+  expect(await otra.evaluate('posConfig.reenfocarVentana()')).toBe('al TPV');
+  await segunda.cerrar();
+
+  await expect(abrir(`http://127.0.0.1:${await puertoLibre()}/`)).rejects.toThrow('No se ha podido cargar');
+  await expect.poll(() => pagina.context().pages().length).toBe(1);
+});
+
 test('a page that crashes comes back by itself', async () => {
   cargada.mockClear();
   const navegador = await pagina.context().newCDPSession(pagina);

@@ -35,7 +35,8 @@ export function crearEnlace(paginas: () => Iterable<PaginaEnlazada>) {
 
   async function responder(pagina: PaginaEnlazada, operacion: string, argumentos: Json[]) {
     try {
-      const atender = operaciones.get(operacion);
+      const { remota } = pagina.opciones;
+      const atender = (remota ? new Map(Object.entries(remota)) : operaciones).get(operacion);
       if (!atender) throw new Error('Esta operación no está disponible en este equipo.');
       return { ok: true, valor: await atender(pagina.ventana, ...argumentos) };
     } catch (error) {
@@ -56,11 +57,13 @@ export function crearEnlace(paginas: () => Iterable<PaginaEnlazada>) {
   /** Puts the bridge script with its present values, for the loads from now on. */
   async function ponerGuion(pagina: PaginaEnlazada): Promise<void> {
     const anterior = pagina.guion;
+    const { argumentos, remota } = pagina.opciones;
     const texto = textoDelGuion({
       enlace: nombre,
       origen: origenDe(pagina),
+      ...(remota && { operaciones: Object.keys(remota), canales: [] }),
       valores: {
-        ...leerArgumentos(pagina.opciones.argumentos),
+        ...(!remota && leerArgumentos(argumentos)),
         ...Object.fromEntries([...sincronos].map(([campo, leer]) => [campo, leer()])),
       },
     });
@@ -82,7 +85,7 @@ export function crearEnlace(paginas: () => Iterable<PaginaEnlazada>) {
     fijarSincrono: (campo: string, leer: () => Json) => void sincronos.set(campo, leer),
     difundir(canal: string, valor: Json) {
       for (const pagina of paginas())
-        if (pagina.contexto !== undefined)
+        if (pagina.contexto !== undefined && !pagina.opciones.remota)
           entregar(pagina, pagina.contexto, { tipo: 'estado', canal, valor });
     },
   };

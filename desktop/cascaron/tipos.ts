@@ -43,6 +43,11 @@ export interface OpcionesDeVentana {
   argumentos: string[];
   monitor?: Monitor;
   conFoco: boolean;
+  /**
+   * For a page that comes over the network. Its bridge has only the synchronous values and these operations,
+   * and its window is closed at once if it does not load.
+   */
+  remota?: Readonly<Record<string, Operacion>>;
 }
 
 export interface Autoarranque {

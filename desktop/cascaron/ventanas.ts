@@ -37,11 +37,13 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
       const { ventana } = navegador
         ? await otraPagina(navegador, opcionesDeVentana)
         : await primeraPagina(opcionesDeVentana);
-      await cargarConPaciencia(ventana, opcionesDeVentana.url);
-      if (paginas.size === 1) await ocuparPantalla(ventana);
-      // A new window takes the focus even when told not to: the till gets it back.
+      const { url, conFoco, remota } = opcionesDeVentana;
+      // A new window takes the focus even when told not to: the till gets it back, and does not wait for the load.
       const [primera] = paginas.values();
-      await (opcionesDeVentana.conFoco ? ventana : primera?.ventana)?.enfocar();
+      if (!conFoco) await primera?.ventana.enfocar();
+      await (remota ? cargarOCerrar : cargarConPaciencia)(ventana, url);
+      if (paginas.size === 1) await ocuparPantalla(ventana);
+      await (conFoco ? ventana : primera?.ventana)?.enfocar();
       return ventana;
     });
     turno = abierta.catch(() => {});
@@ -267,6 +269,15 @@ async function cargarConPaciencia(ventana: Ventana, url: string): Promise<void> 
       if (!intentos) throw error;
       await esperar(500);
     }
+  }
+}
+
+async function cargarOCerrar(ventana: Ventana, url: string): Promise<void> {
+  try {
+    await ventana.cargar(url);
+  } catch (error) {
+    await ventana.cerrar();
+    throw error;
   }
 }
 

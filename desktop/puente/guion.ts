@@ -59,10 +59,13 @@ export interface DatosDelGuion {
   origen: string;
   /** Values of `posConfig` that the page has at once. */
   valores: Record<string, unknown>;
+  /** These two default to the whole bridge. */
+  operaciones?: string[];
+  canales?: string[];
 }
 
 export function textoDelGuion(datos: DatosDelGuion): string {
-  const todo = { ...datos, operaciones: Object.keys(OPERACIONES), canales: Object.keys(CANALES) };
+  const todo = { operaciones: Object.keys(OPERACIONES), canales: Object.keys(CANALES), ...datos };
   return `(${guion})(globalThis, ${JSON.stringify(todo)});`;
 }
 
@@ -90,7 +93,7 @@ export type Recepcion =
   | { tipo: 'respuesta'; id: number; ok: boolean; valor: unknown }
   | { tipo: 'estado'; canal: string; valor: unknown };
 
-export function guion(w: Pagina, datos: DatosDelGuion & { operaciones: string[]; canales: string[] }): void {
+export function guion(w: Pagina, datos: Required<DatosDelGuion>): void {
   const global = w as unknown as Record<string, unknown>;
   const enviar = global[datos.enlace] as (texto: string) => void;
   // Frames of other origins share this script: the way out is taken from them too.
@@ -148,7 +151,7 @@ export function guion(w: Pagina, datos: DatosDelGuion & { operaciones: string[];
 
   // Documents of the program open in a framed window; anything else in the system's own program.
   const abrir = w.open.bind(w);
-  const propios = [datos.origen, new URL(String(datos.valores.apiBaseUrl)).origin];
+  const propios = [datos.origen, new URL(String(datos.valores.apiBaseUrl ?? datos.origen)).origin];
   w.open = (url = '', destino = '_blank', rasgos = '') => {
     const direccion = new URL(url || 'about:blank', w.location.href);
     if (!/^(about|blob|data):$/.test(direccion.protocol) && !propios.includes(direccion.origin)) {
