@@ -13,6 +13,8 @@ export interface OpcionDeSelector<V> {
   detalle?: string;
   disabled?: boolean;
   clase?: string;
+  /** For a label drawn as what it names, such as a font. */
+  estilo?: CSSProperties;
 }
 
 interface CabeceraDeSelector {
@@ -84,7 +86,9 @@ export function SelectorTactil<V>(props: PropsDeSelector<V>) {
         onClick={sitio ? cerrar : abrir}
       >
         {Icono && <Icono aria-hidden />}
-        <span id={idValor}>{elegida?.label ?? textoVacio ?? elegible[0]?.label}</span>
+        <span id={idValor} style={elegida?.estilo}>
+          {elegida?.label ?? textoVacio ?? elegible[0]?.label}
+        </span>
         <ChevronDown aria-hidden />
       </button>
       {sitio && (
@@ -176,7 +180,7 @@ function Lista<V>({ sitio, opciones, elegida, ariaLabel, rejilla, clase, cerrar,
               disabled={opcion.disabled}
               onClick={() => elegir(opcion)}
             >
-              <span>
+              <span style={opcion.estilo}>
                 {opcion.label}
                 {opcion.detalle && <small> {opcion.detalle}</small>}
               </span>

@@ -52,6 +52,9 @@ export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   gestion: seccion(async () => (await import('./gestion/SeccionGestion.tsx')).SeccionGestion),
 
   // Pantalla
+  pantalla_cliente: seccion(
+    async () => (await import('./pantalla/SeccionPantallaCliente.tsx')).SeccionPantallaCliente,
+  ),
 
   // Teléfono y avisos
   tiempo_entrega: seccion(

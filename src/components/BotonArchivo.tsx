@@ -1,11 +1,12 @@
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
-import { Boton } from '../../components/Boton.tsx';
+import { Boton } from './Boton.tsx';
 
 interface PropsDeArchivo {
   accept: string;
   icono: LucideIcon;
-  trabajando: boolean;
+  trabajando?: boolean;
+  disabled?: boolean;
   alElegir(archivo: File): unknown;
   children: ReactNode;
 }

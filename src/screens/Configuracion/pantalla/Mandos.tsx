@@ -1,0 +1,70 @@
+import { Boton } from '../../../components/Boton.tsx';
+import { Campo } from '../../../components/Campo.tsx';
+import { Ayuda, Linea } from '../piezas/Bloque.tsx';
+import estilos from './pantalla.module.css';
+
+interface PropsDeDeslizador {
+  rotulo: string;
+  ayuda?: string;
+  min: number;
+  max: number;
+  valor: number;
+  alCambiar(valor: number): void;
+}
+
+/** A percentage, in steps of five. */
+export function Deslizador({ rotulo, ayuda, valor, alCambiar, ...limites }: PropsDeDeslizador) {
+  return (
+    <Campo
+      rotulo={
+        <>
+          {rotulo} <b>{valor} %</b>
+        </>
+      }
+      ayuda={ayuda}
+    >
+      <input
+        type="range"
+        className={estilos.deslizador}
+        step={5}
+        {...limites}
+        value={valor}
+        onChange={({ target }) => alCambiar(target.valueAsNumber)}
+      />
+    </Campo>
+  );
+}
+
+interface PropsDeColor {
+  rotulo: string;
+  /** Its name for those who cannot see it, where the label alone would not tell it from others. */
+  etiqueta?: string;
+  valor: string;
+  /** What is said of the colour, in place of its value. */
+  texto?: string;
+  alCambiar(color: string): void;
+  sinRestablecer: boolean;
+  alRestablecer(): unknown;
+}
+
+export function EleccionDeColor({ rotulo, etiqueta = rotulo, valor, texto = valor, ...props }: PropsDeColor) {
+  return (
+    <Linea>
+      <label className={estilos.color}>
+        <input
+          type="color"
+          aria-label={etiqueta}
+          value={valor}
+          onChange={({ target }) => props.alCambiar(target.value)}
+        />
+        <span>
+          {rotulo}
+          <Ayuda>{texto}</Ayuda>
+        </span>
+      </label>
+      <Boton disabled={props.sinRestablecer} onClick={props.alRestablecer}>
+        Restablecer
+      </Boton>
+    </Linea>
+  );
+}

@@ -1,0 +1,43 @@
+import type { AjustesDePantalla } from '../../../../comun/tipos/pantallaCliente.ts';
+import { type Datos, usarDatos } from '../../../utils/servidor/usarDatos.ts';
+import { Bloque } from '../piezas/Bloque.tsx';
+import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
+import { BloqueGeneral } from './BloqueGeneral.tsx';
+import { BloqueImagenes } from './BloqueImagenes.tsx';
+import { BloqueRed } from './BloqueRed.tsx';
+import { BloqueEspera, BloqueFondo, BloqueTamanos } from './BloquesDeAspecto.tsx';
+import estilos from './pantalla.module.css';
+import { usarEdicion } from './usarEdicion.ts';
+
+export function SeccionPantallaCliente() {
+  const carga = usarDatos((api) => api.getPantallaClienteAjustes());
+  if (carga.datos) return <Bloques datos={carga.datos} carga={carga} />;
+  return (
+    <Bloque titulo="Pantalla">
+      <Carga de={carga} />
+    </Bloque>
+  );
+}
+
+function Bloques({ datos, carga }: { datos: AjustesDePantalla; carga: Datos<AjustesDePantalla> }) {
+  const edicion = usarEdicion(datos, (nuevos) => carga.poner(() => nuevos));
+  return (
+    <>
+      <div className={estilos.columnas}>
+        <div className={estilos.pila}>
+          <BloqueGeneral {...edicion} />
+          <BloqueImagenes {...edicion} />
+          <BloqueRed {...edicion} recargar={carga.recargar} />
+        </div>
+        <div className={estilos.pila}>
+          <BloqueTamanos {...edicion} />
+          <BloqueFondo {...edicion} />
+          <BloqueEspera {...edicion} />
+        </div>
+      </div>
+      <div className={estilos.mensajes}>
+        <Mensajes de={edicion.guardado} />
+      </div>
+    </>
+  );
+}
