@@ -11,6 +11,7 @@ import { crearLector } from '../server/lector/lector.ts';
 import { crearCierre, resumenCajas } from '../server/services/caja/cajaService.ts';
 import { crearFamilia } from '../server/services/catalogo/familiasService.ts';
 import { crearProducto, listarProductos } from '../server/services/catalogo/productosService.ts';
+import { setConfig } from '../server/services/config/configService.ts';
 import { INFORMES } from '../server/services/informes/catalogo.ts';
 import { createPedido } from '../server/services/pedidos/crearPedido.ts';
 import { marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
@@ -27,16 +28,21 @@ import {
   ponerEnTurno,
 } from '../server/services/reparto/repartidoresService.ts';
 import { asignar, sacarPedidoAReparto, salirARepartir } from '../server/services/reparto/salidas.ts';
+import { cartaParaVoz } from '../server/services/telefono/cartaAgente.ts';
+import { crearTelefonosDeLlamada } from '../server/services/telefono/telefonosDeLlamada.ts';
+import { decidirLlamada } from '../server/services/telefono/vozInterna.ts';
 import { contar } from '../server/services/tunel/protocolo/colaEventos.ts';
 import { estadoConfig } from '../server/services/tunel/protocolo/configRemota.ts';
 import { puestaEnMarcha, ultimoPedido } from '../server/services/tunel/protocolo/puestaEnMarcha.ts';
 import { hoyYMD } from '../server/utils/fechas.ts';
+import { relojDelSistema } from '../server/utils/reloj.ts';
 
 const PEDIDOS = 200_000;
 const PEDIDOS_POR_DIA = 200;
 const ABIERTOS = 300;
 const PAGADOS = 500;
 const PRODUCTOS = 400;
+const CLIENTES = 20_000;
 const REPARTIDORES = 15;
 const PEDIDOS_POR_TURNO = 20;
 const PERIODOS = [
@@ -79,6 +85,7 @@ try {
 
   await medirInformes();
   medirReparto(pedido);
+  medirTelefono();
 } finally {
   db.close();
   rmSync(carpeta, { recursive: true, force: true });
@@ -175,6 +182,18 @@ function medirReparto(pedido: NuevoPedido): void {
     salirARepartir(db, libre);
     db.exec('ROLLBACK');
   });
+}
+
+/** A caller hears silence while this runs. */
+function medirTelefono(): void {
+  db.sql.run`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${CLIENTES})
+    INSERT INTO clientes (nombre, telefono) SELECT 'Cliente ' || i, '+34' || (600000000 + i * 37) FROM n`;
+  setConfig(db, 'telefono_umbral', 0);
+  const telefonos = crearTelefonosDeLlamada(relojDelSistema);
+  medir(`Atender una llamada con ${CLIENTES} clientes`, 20, () =>
+    decidirLlamada(db, { telefono: String(600_000_000 + CLIENTES * 37) }, telefonos),
+  );
+  medir('La carta de la voz', 60, () => cartaParaVoz(db, 'domicilio'));
 }
 
 /** Half of the products have steps; gives the ids of the others, which can be ordered as they are. */

@@ -18,6 +18,7 @@ import estilos from './PedidosScreen.module.css';
 import { BuscadorTablero } from './tablero/BuscadorTablero.tsx';
 import { Columnas, EsperaDeKiosko } from './tablero/Columnas.tsx';
 import { type Dialogo, DialogosDeTablero } from './tablero/DialogosDeTablero.tsx';
+import { EstadoTelefono } from './tablero/EstadoTelefono.tsx';
 import { PestanasTablero } from './tablero/PestanasTablero.tsx';
 import { cuentaEnPestana, esDeHoy, esDeReparto, type Pestana } from './tablero/pestanas.ts';
 import { usarPestanas } from './tablero/usarPestanas.ts';
@@ -76,6 +77,7 @@ export function PedidosScreen() {
     <section className={clases('kds-screen', estilos.pantalla)}>
       <PestanasTablero {...dePestanas} cuentaDe={cuentaDe} />
       <div className={estilos.herramientas}>
+        <EstadoTelefono />
         <BuscadorTablero
           key={activa.id}
           texto={busqueda}

@@ -48,6 +48,7 @@ export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   conexion: seccion(async () => (await import('./conexion/PanelConexionCentral.tsx')).PanelConexionCentral),
   red: seccion(async () => (await import('./equipos/SeccionRedLocal.tsx')).SeccionRedLocal),
   modo: seccion(async () => (await import('./equipos/SeccionModoEquipo.tsx')).SeccionModoEquipo),
+  voz: seccion(async () => (await import('./telefono/SeccionAgenteVoz.tsx')).SeccionAgenteVoz),
   terminales: seccion(async () => (await import('./equipos/SeccionTerminales.tsx')).SeccionTerminales),
   gestion: seccion(async () => (await import('./gestion/SeccionGestion.tsx')).SeccionGestion),
 
@@ -57,6 +58,7 @@ export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   ),
 
   // Teléfono y avisos
+  telefono: seccion(async () => (await import('./telefono/SeccionTelefono.tsx')).SeccionTelefono),
   tiempo_entrega: seccion(
     async () => (await import('./telefono/SeccionTiempoEntrega.tsx')).SeccionTiempoEntrega,
   ),
