@@ -23,7 +23,7 @@ export function calcularTiempo(db: Base): TiempoDeEntrega {
   const activo = leerActivo(db);
   const tabla = leerTabla(db);
   const valida = !problemaDeTabla(tabla);
-  const pendientes = contarPendientes(db);
+  const pendientes = contarEnMarcha(db);
   const minutos = minutosParaPendientes(tabla, pendientes);
   return {
     activo,
@@ -66,7 +66,7 @@ function minutosParaPendientes({ n1, n2, min1, min2, min3 }: Tabla, pendientes: 
 }
 
 /** Unlike the phone's filter, it counts tables too, and every order until it is handed over. */
-const contarPendientes = (db: Base): number =>
+const contarEnMarcha = (db: Base): number =>
   db.sql.get<{ cuantos: number }>`SELECT count(*) AS cuantos FROM pedidos
     WHERE estado IN ('pendiente', 'aceptado', 'en_preparacion', 'listo', 'en_reparto')
       AND created_at >= ${limiteDiaUtc(hoyYMD(), false)}`?.cuantos ?? 0;
