@@ -3,6 +3,7 @@
 import type { AperturaCajon, CierreCaja, MovimientoCaja } from './tipos/caja.ts';
 import type { Camarero } from './tipos/camarero.ts';
 import type { CartaActualizada } from './tipos/cartaArchivo.ts';
+import type { EstadoCartaWeb } from './tipos/cartaWeb.ts';
 import type { AnadidoNoImpreso, Cocina } from './tipos/cocina.ts';
 import type { EstadoCopiaNube } from './tipos/copiaNube.ts';
 import type { EstadoArranqueMaster, ResumenSincronizacion } from './tipos/enlace.ts';
@@ -84,6 +85,7 @@ export interface Eventos {
   'relevo:principal': ProgresoDeRelevo;
 
   'telefono:estado': EstadoTelefono;
+  'cartaweb:estado': EstadoCartaWeb;
 
   'tunel:estado': EstadoTunel;
   'tunel:resumen': ResumenSincronizacion;

@@ -9,6 +9,7 @@ import { openDatabase } from '../server/db/connection.ts';
 import { type Base, lista, transaccion } from '../server/db/sqlite.ts';
 import { crearLector } from '../server/lector/lector.ts';
 import { crearCierre, resumenCajas } from '../server/services/caja/cajaService.ts';
+import { construirCarta } from '../server/services/cartaWeb/construirCarta.ts';
 import { crearFamilia } from '../server/services/catalogo/familiasService.ts';
 import { crearProducto, listarProductos } from '../server/services/catalogo/productosService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
@@ -71,6 +72,8 @@ try {
   ]);
   medir('El historial de un día', 100, () => [...listarHistorial(db, { desde: hace(30) })]);
   medir(`La carta (${PRODUCTOS} productos, ${PRODUCTOS * 7.5} opciones)`, 100, () => listarProductos(db));
+  db.exec('UPDATE productos SET visible_web = 1');
+  medir('La carta web', 60, () => JSON.stringify(construirCarta(db).carta));
   medir('Las consultas de un latido al master', 5, () =>
     [estadoConfig, ultimoPedido, puestaEnMarcha, usoParaHeartbeat, contar].map((leer) => leer(db)),
   );

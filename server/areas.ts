@@ -6,6 +6,7 @@ import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { limpiarIdempotencia } from './middleware/idempotencia.ts';
 import { montarArranque } from './montaje/arranque.ts';
+import { montarCartaWeb } from './montaje/cartaWeb.ts';
 import { prepararClavesSsh } from './montaje/clavesSsh.ts';
 import { montarCopiaNube } from './montaje/copiaNube.ts';
 import { montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
@@ -29,6 +30,7 @@ import { canalesRouter } from './routes/canales.ts';
 import { cargosRouter } from './routes/cargos.ts';
 import { cartaRouter } from './routes/carta.ts';
 import { cartaArchivoRouter } from './routes/cartaArchivo.ts';
+import { cartaWebRouter } from './routes/cartaweb.ts';
 import { categoriasRouter } from './routes/categorias.ts';
 import { clienteRouter } from './routes/cliente.ts';
 import { clientesRouter } from './routes/clientes.ts';
@@ -100,6 +102,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/impresora', impresoraRouter],
   ['/api/cocinas', cocinasRouter],
   ['/api/impresion-pedidos', impresionPedidosRouter],
+  ['/api/cartaweb', cartaWebRouter],
   ['/api/canales', canalesRouter],
   ['/api/red', redRouter],
   ['/api/telefono', telefonoRouter],
@@ -161,6 +164,7 @@ export const iniciadores: readonly Iniciador[] = [
   ({ db, io }) => iniciarReintentosNotificaciones(db, io),
   ({ db, opciones }) => iniciarHeartbeat(db, opciones.enlace?.reloj),
   montarTelefono,
+  montarCartaWeb,
 ];
 
 /**

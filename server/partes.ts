@@ -1,5 +1,6 @@
 // The stateful parts that areas share by name. A part is absent until `montaje/` has built it.
 
+import type { CartaWeb } from './jobs/cartaWeb.ts';
 import type { CartaMaster } from './services/cartas/cartaMaster.ts';
 import type { CopiaNube } from './services/copiaNube/copiaNube.ts';
 import type { Copias } from './services/copias/copias.ts';
@@ -22,7 +23,7 @@ import type { ServiciosDelEnlace } from './services/tunel/serviciosDelEnlace.ts'
 export interface Partes extends ServiciosDelEnlace {
   documentosDeFacturas: Documentos;
 
-  cartaWeb: { marcarCartaCambiada(): void };
+  cartaWeb: CartaWeb;
 
   tunel: Tunel;
 

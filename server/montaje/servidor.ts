@@ -8,6 +8,7 @@ import type { Anunciador } from '../services/red/mdns.ts';
 import type { CosturasDelEnlace } from '../services/tunel/iniciarTunel.ts';
 import type { CosturasDeSalida } from '../services/verifactu/salida.ts';
 import type { Abridor } from '../utils/abridor.ts';
+import type { Reloj } from '../utils/reloj.ts';
 import type { CosturasDeCopias } from './copias.ts';
 
 export interface OpcionesServidor {
@@ -34,6 +35,7 @@ export interface OpcionesServidor {
   /** The user's documents folder, where the copies go. */
   documentos?: string;
   copias?: CosturasDeCopias;
+  relojDeCartaWeb?: Reloj;
   /** Called when the port cannot be listened on. */
   alFallar?: (error: NodeJS.ErrnoException) => void;
 }

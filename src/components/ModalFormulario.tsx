@@ -1,4 +1,4 @@
-import { type ReactNode, useId } from 'react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
 import { clases } from '../utils/clases.ts';
 import { Boton } from './Boton.tsx';
 import { alFinal, Modal } from './Modal.tsx';
@@ -8,6 +8,8 @@ interface PropsDeFormulario {
   titulo: ReactNode;
   /** What the button that sends it reads. */
   enviar: ReactNode;
+  /** How that button looks, where it is not the plain way forward. */
+  boton?: Pick<ComponentProps<typeof Boton>, 'tono' | 'icono' | 'delicado'>;
   /** What is typed can be sent. */
   listo: boolean;
   ocupado?: boolean;
@@ -34,6 +36,7 @@ export function ModalFormulario({ titulo, enviar, listo, ocupado = false, ...pro
         <Boton
           tecla
           tono="lleno"
+          {...props.boton}
           className={alFinal}
           type="submit"
           form={formulario}

@@ -1,6 +1,7 @@
 // An order of the online menu, already paid: it is stored with the prices that the customer paid.
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc, textoUtc } from '../../utils/fechas.ts';
 import { cajaBase } from '../equipos/equiposService.ts';
@@ -58,10 +59,10 @@ export interface ResultadoWeb {
 }
 
 export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb): ResultadoWeb {
-  const externoId = Number(web.id);
+  const externoId = numeroDe(web.id);
   const lineasWeb = web.lineas;
   const valido =
-    Boolean(web.id) && Number.isSafeInteger(externoId) && Array.isArray(lineasWeb) && lineasWeb.length;
+    externoId > 0 && Number.isSafeInteger(externoId) && Array.isArray(lineasWeb) && lineasWeb.length;
   if (!valido) throw fallo('pedido de zoved-uvi no válido', 400);
   const conocida = leerFila(db, externoId);
   if (conocida) return { nuevo: false, pedido: pedidoDe(db, conocida), fila: conocida };
@@ -100,7 +101,7 @@ export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb): ResultadoWeb {
   return { nuevo: true, pedido: pedidoDe(db, fila), fila };
 }
 
-const leerFila = (db: Base, externoId: number): FilaWeb | undefined =>
+export const leerFila = (db: Base, externoId: number): FilaWeb | undefined =>
   db.sql.get<FilaWeb>`SELECT * FROM pedidos_web WHERE externo_id = ${externoId}`;
 
 const pedidoDe = (db: Base, { pedido_id }: FilaWeb): PedidoCompleto | null =>
@@ -173,4 +174,7 @@ const texto = (valor: unknown): string =>
   typeof valor === 'string' || typeof valor === 'number' ? String(valor).trim() : '';
 
 /** 0 for what is no number. */
-const enteroDe = (valor: unknown): number => Math.round(Number(valor)) || 0;
+function enteroDe(valor: unknown): number {
+  const entero = Math.round(numeroDe(valor));
+  return Number.isSafeInteger(entero) ? entero : 0;
+}

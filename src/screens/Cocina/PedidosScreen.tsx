@@ -13,6 +13,7 @@ import { esperaEnKiosko } from '../../utils/pedido/mesas.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
 import { PestanaRepartidores } from '../Repartidores/PestanaRepartidores.tsx';
 import { RepartosTab } from '../Repartidores/RepartosTab.tsx';
+import type { RespuestaWeb } from './accionesDePedido.ts';
 import { filtrarPedidos } from './busquedaPedidos.ts';
 import estilos from './PedidosScreen.module.css';
 import { BuscadorTablero } from './tablero/BuscadorTablero.tsx';
@@ -65,6 +66,7 @@ export function PedidosScreen() {
   const { cuentaDe, vistos, enEspera, finalizados } = usarPedidosDePestana(pedidos, activa, busqueda);
   const manos = usarFijas({
     onEditar: vivo.tablero.abrir,
+    onResponder: (pedido: PedidoListado, modo: RespuestaWeb) => abrir({ tipo: 'web', pedido, modo }),
     ejecutar: acciones.ejecutar,
     mover: acciones.mover,
   });

@@ -4,6 +4,7 @@ import {
   ArrowRight,
   Banknote,
   Bike,
+  Check,
   CheckCheck,
   ChefHat,
   Coins,
@@ -13,6 +14,7 @@ import {
   Printer,
   ReceiptText,
   Trash2,
+  X,
 } from 'lucide-react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
@@ -42,7 +44,8 @@ export interface AccionDePedido {
   hacer(): unknown;
 }
 
-export type Subdialogo = 'dividir' | 'factura' | 'facturaCompleta' | 'delivery';
+export type RespuestaWeb = 'aceptar' | 'rechazar';
+export type Subdialogo = 'dividir' | 'factura' | 'facturaCompleta' | 'delivery' | RespuestaWeb;
 
 export interface Resultado {
   ok: boolean;
@@ -98,6 +101,33 @@ export function reintentosDe(pedido: PedidoListado): AccionDePedido[] {
       ayuda: factura.ultimo_error ?? undefined,
       llamada: ['POST', `/api/pedidos/${id}/refacturar`],
       hacer: () => clienteApi.refacturar(id),
+    },
+  );
+}
+
+/** A web order's customer waits for one of these. One cancelled by hand can still be rejected, for its refund. */
+export function respuestasWebDe(
+  pedido: PedidoListado,
+  abrir: (modo: RespuestaWeb) => void,
+): AccionDePedido[] {
+  if (pedido.web?.estado_web !== 'recibido') return [];
+  const respuesta = (modo: RespuestaWeb): Pick<AccionDePedido, 'llamada' | 'hacer'> => ({
+    llamada: ['POST', `/api/cartaweb/pedidos/${pedido.id}/${modo}`],
+    hacer: () => abrir(modo),
+  });
+  return ofrecidas(
+    pedido.estado !== 'entregado' && {
+      rotulo: 'Rechazar',
+      etiqueta: 'Rechazar pedido web',
+      icono: X,
+      tono: 'quita',
+      ...respuesta('rechazar'),
+    },
+    !estaTerminado(pedido) && {
+      rotulo: 'Aceptar',
+      etiqueta: 'Aceptar pedido web',
+      icono: Check,
+      ...respuesta('aceptar'),
     },
   );
 }

@@ -51,6 +51,7 @@ export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
   voz: seccion(async () => (await import('./telefono/SeccionAgenteVoz.tsx')).SeccionAgenteVoz),
   terminales: seccion(async () => (await import('./equipos/SeccionTerminales.tsx')).SeccionTerminales),
   gestion: seccion(async () => (await import('./gestion/SeccionGestion.tsx')).SeccionGestion),
+  cartaweb: seccion(async () => (await import('./cartaWeb/SeccionCartaWeb.tsx')).SeccionCartaWeb),
 
   // Pantalla
   pantalla_cliente: seccion(

@@ -1,4 +1,6 @@
 import type { TiempoDeEntrega, TramosDeEntrega } from '../../../comun/tipos/ajustes.ts';
+import type { PruebaCartaWeb, ResumenCartaWeb, SubidaDeCarta } from '../../../comun/tipos/cartaWeb.ts';
+import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { EstadoTelefono, LlamadaRechazada, SaturacionReanudada } from '../../../comun/tipos/telefono.ts';
 import type { Verbos } from './verbos.ts';
 
@@ -13,10 +15,13 @@ export const apiTelefono = ({ get, post, put }: Verbos) => ({
   getTelefonoRechazos: (limite = 50) => get<LlamadaRechazada[]>(`/api/telefono/rechazos?limite=${limite}`),
   probarTwilio: (telefono: string, canal: string) =>
     post<{ ok: true }>('/api/twilio/test', { telefono, canal }),
-  getCartaWeb: () => get('/api/cartaweb/estado'),
-  probarCartaWeb: () => post('/api/cartaweb/probar'),
-  sincronizarCartaWeb: () => post('/api/cartaweb/sincronizar-carta'),
-  aceptarPedidoWeb: (id: number, minutos: number) => post(`/api/cartaweb/pedidos/${id}/aceptar`, { minutos }),
-  rechazarPedidoWeb: (id: number, motivo: string) => post(`/api/cartaweb/pedidos/${id}/rechazar`, { motivo }),
-  devolucionWebHecha: (id: number) => post(`/api/cartaweb/devoluciones/${id}/hecha`),
+  getCartaWeb: () => get<ResumenCartaWeb>('/api/cartaweb/estado'),
+  probarCartaWeb: () => post<PruebaCartaWeb>('/api/cartaweb/probar'),
+  sincronizarCartaWeb: () => post<SubidaDeCarta>('/api/cartaweb/sincronizar-carta'),
+  aceptarPedidoWeb: (id: number, minutos?: number) =>
+    post<PedidoCompleto>(`/api/cartaweb/pedidos/${id}/aceptar`, { minutos }),
+  rechazarPedidoWeb: (id: number, motivo: string) =>
+    post<PedidoCompleto>(`/api/cartaweb/pedidos/${id}/rechazar`, { motivo }),
+  devolucionWebHecha: (externoId: number) =>
+    post<{ ok: true }>(`/api/cartaweb/devoluciones/${externoId}/hecha`),
 });

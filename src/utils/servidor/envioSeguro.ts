@@ -14,7 +14,7 @@ export const MENSAJE_SIN_SABER =
 const NO_GUARDAN = [
   /^\/api\/(usuarios\/(login|logout|elevar|web-reparto\/enviar)|uploads|pantalla-cliente\/(venta|cobro|gracias|cancelar)|actualizaciones|arranque|backup|copia-nube|tunel|terminal|red|impresora|panel|twilio|reset-fabrica|relevo)(\/|$)/,
   /^\/api\/pedidos\/(comprobar-pin-|avisos-alergenos)/,
-  /\/(edicion|probar|probar-cajon|comprobar|previsualizar|reimprimir|imprimir|imprimir-ticket|imprimir-a4|guardar-pdf|paquete|enviar|hoja-ruta|reenviar-notificacion)$/,
+  /\/(edicion|probar|probar-cajon|comprobar|previsualizar|reimprimir|imprimir|imprimir-ticket|imprimir-a4|guardar-pdf|paquete|enviar|hoja-ruta|reenviar-notificacion|sincronizar-carta)$/,
 ];
 
 export function esUnGuardado(ruta: string, metodo = 'GET'): boolean {

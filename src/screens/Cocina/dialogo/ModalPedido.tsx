@@ -16,6 +16,7 @@ import {
   type Medios,
   type Resultado,
   reintentosDe,
+  respuestasWebDe,
   type Subdialogo,
 } from '../accionesDePedido.ts';
 import { BotonesDeAcciones } from '../BotonesDeAcciones.tsx';
@@ -28,6 +29,7 @@ import { FilaDeAnadir } from './FilaDeAnadir.tsx';
 import { LineasDePedido } from './LineasDePedido.tsx';
 import { ModalMoverADelivery } from './ModalMoverADelivery.tsx';
 import estilos from './ModalPedido.module.css';
+import { ModalRespuestaWeb } from './ModalRespuestaWeb.tsx';
 import { TotalesDePedido } from './TotalesDePedido.tsx';
 import { usarAvisadorDePedido } from './usarAvisadorDePedido.ts';
 import { usarCambios } from './usarCambios.ts';
@@ -133,7 +135,11 @@ export function ModalPedido({
           <TotalesDePedido {...bloque} />
           <BotonesDeAcciones tecla acciones={cobrosDe(pedido, medios)} {...botones} />
           <BotonesDeAcciones
-            acciones={[...facturasDe(pedido, medios), ...reintentosDe(pedido)]}
+            acciones={[
+              ...respuestasWebDe(pedido, abrir),
+              ...facturasDe(pedido, medios),
+              ...reintentosDe(pedido),
+            ]}
             {...botones}
           />
           {pasos.length > 0 && (
@@ -163,6 +169,9 @@ export function ModalPedido({
         <FacturaDelPedido {...deSubdialogo} conDatos={subdialogo === 'facturaCompleta'} />
       )}
       {subdialogo === 'delivery' && <ModalMoverADelivery {...deSubdialogo} />}
+      {(subdialogo === 'aceptar' || subdialogo === 'rechazar') && (
+        <ModalRespuestaWeb {...deSubdialogo} modo={subdialogo} />
+      )}
     </Modal>
   );
 }

@@ -1,13 +1,18 @@
+import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { esperaEnKiosko } from '../../../utils/pedido/mesas.ts';
-import { pasosDe } from '../accionesDePedido.ts';
+import { pasosDe, type RespuestaWeb } from '../accionesDePedido.ts';
 import { ModalBorrarPedidos, type PeticionDeBorrado } from '../borrados/ModalBorrarPedidos.tsx';
 import { ModalPedidosBorrados } from '../borrados/ModalPedidosBorrados.tsx';
 import { ModalPedido } from '../dialogo/ModalPedido.tsx';
+import { ModalRespuestaWeb } from '../dialogo/ModalRespuestaWeb.tsx';
 import { ElegirRepartidor } from './ElegirRepartidor.tsx';
 import type { Pestana } from './pestanas.ts';
 import type { TableroVivo } from './usarTablero.ts';
 
-export type Dialogo = { tipo: 'borrados' } | ({ tipo: 'borrar' } & PeticionDeBorrado);
+export type Dialogo =
+  | { tipo: 'borrados' }
+  | ({ tipo: 'borrar' } & PeticionDeBorrado)
+  | { tipo: 'web'; pedido: PedidoListado; modo: RespuestaWeb };
 
 interface PropsDeDialogos {
   vivo: TableroVivo;
@@ -54,6 +59,9 @@ export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido 
           }}
           onClose={acciones.dejarSinRepartidor}
         />
+      )}
+      {dialogo?.tipo === 'web' && (
+        <ModalRespuestaWeb {...dialogo} onCambiado={tablero.fundir} onClose={onCerrar} />
       )}
       {dialogo?.tipo === 'borrar' && (
         <ModalBorrarPedidos

@@ -7,7 +7,14 @@ import type { LineaPedido, PedidoListado } from '../../../../comun/tipos/pedido.
 import { Insignia } from '../../../components/Insignia.tsx';
 import { clases } from '../../../utils/clases.ts';
 import { haceTexto } from '../../../utils/fechas.ts';
-import { faltaComanda, type Mover, pasosDe, reintentosDe } from '../accionesDePedido.ts';
+import {
+  faltaComanda,
+  type Mover,
+  pasosDe,
+  type RespuestaWeb,
+  reintentosDe,
+  respuestasWebDe,
+} from '../accionesDePedido.ts';
 import { BotonesDeAcciones, type Ejecutar } from '../BotonesDeAcciones.tsx';
 import type { Pestana } from '../tablero/pestanas.ts';
 import {
@@ -27,6 +34,7 @@ import estilos from './TarjetaPedido.module.css';
 /** The same object for the life of the board, or every card is drawn again. */
 export type ManosDeTarjeta = {
   onEditar(pedido: PedidoListado): void;
+  onResponder(pedido: PedidoListado, modo: RespuestaWeb): void;
   ejecutar: Ejecutar;
   mover: Mover;
 };
@@ -44,6 +52,7 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
   const marca = usarSegunLaHora(() => marcaDe(pedido));
   const lineas = pedido.items.filter((linea) => !esCosteExtra(linea));
   const [aceptado, quien] = [textoAceptado(pedido.web), conPuntos(cliente?.nombre, cliente?.telefono)];
+  const respuestas = respuestasWebDe(pedido, (modo) => manos.onResponder(pedido, modo));
 
   function alTeclear(evento: KeyboardEvent) {
     if (evento.target !== evento.currentTarget || (evento.key !== 'Enter' && evento.key !== ' ')) return;
@@ -119,6 +128,11 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
           />
         )}
       </div>
+      {respuestas.length > 0 && (
+        <div className={estilos.respuestas}>
+          <BotonesDeAcciones acciones={respuestas} ejecutar={manos.ejecutar} />
+        </div>
+      )}
       <BotonesDeAcciones acciones={reintentosDe(pedido)} ejecutar={manos.ejecutar} />
       {pedido.notificacion?.estado === 'enviado' && (
         <p className={estilos.dato}>

@@ -1,0 +1,105 @@
+// The staff's answer to a web order. Nothing changes here until the service has taken it.
+import { type DevolucionPendiente, MAX_MOTIVO_WEB, MINUTOS_WEB } from '../../../comun/tipos/cartaWeb.ts';
+import type { FilaLinea, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { type Base, guardarSinMas, transaccion } from '../../db/sqlite.ts';
+import { numeroDe, sinValor, textoOpcional } from '../../utils/entradas.ts';
+import { fallo } from '../../utils/fallo.ts';
+import { cambiarPedido } from '../pedidos/cambiarPedido.ts';
+import { actualizarEstado } from '../pedidos/estadosPedido.ts';
+import { moverStockDeLinea } from '../pedidos/stockDePedido.ts';
+import type { ClienteCartaWeb } from './cartaWebCliente.ts';
+import { cortar } from './construirCarta.ts';
+import { type FilaWeb, leerFila } from './pedidosWeb.ts';
+
+export async function aceptarPedidoWeb(
+  db: Base,
+  cliente: ClienteCartaWeb,
+  pedidoId: number,
+  minutosPedidos: unknown,
+): Promise<PedidoCompleto> {
+  const { externo_id } = exigirAceptable(filaDe(db, pedidoId));
+  const minutos = leerMinutos(minutosPedidos);
+  const { tiempo_estimado_min } = await cliente.aceptar(externo_id, minutos);
+  const prometidos = Math.round(numeroDe(tiempo_estimado_min)) || minutos;
+  // Another screen may have answered, or deleted the order, during the wait.
+  exigirAceptable(filaDe(db, pedidoId));
+  return cambiarPedido(db, pedidoId, ({ estado }) => {
+    db.sql.run`UPDATE pedidos_web SET estado_web = 'aceptado', minutos = ${prometidos}, ack_pendiente = 0,
+      updated_at = datetime('now') WHERE externo_id = ${externo_id}`;
+    if (estado === 'pendiente') actualizarEstado(db, pedidoId, 'en_preparacion');
+  });
+}
+
+export async function rechazarPedidoWeb(
+  db: Base,
+  cliente: ClienteCartaWeb,
+  pedidoId: number,
+  motivoEscrito: unknown,
+): Promise<PedidoCompleto> {
+  const { externo_id } = exigirRechazable(filaDe(db, pedidoId));
+  const motivo = cortar(textoOpcional(motivoEscrito, 'El motivo'), MAX_MOTIVO_WEB) || null;
+  await cliente.rechazar(externo_id, motivo);
+  const pedido = transaccion(db, () => {
+    const { estado_web, pedido_id } = exigirRechazable(leerFila(db, externo_id) as FilaWeb);
+    // A second rejection gives back neither the money nor the stock again.
+    const primero = estado_web === 'recibido';
+    if (primero) {
+      db.sql.run`UPDATE pedidos_web SET estado_web = 'rechazado', devolucion_pendiente = 1,
+        motivo_rechazo = ${motivo}, ack_pendiente = 0, updated_at = datetime('now') WHERE externo_id = ${externo_id}`;
+    }
+    // The refund of an order deleted during the wait is owed all the same.
+    if (pedido_id === null) return null;
+    return cambiarPedido(db, pedido_id, ({ id, estado }) => {
+      if (estado === 'cancelado') return;
+      if (primero) devolverStock(db, id);
+      actualizarEstado(db, id, 'cancelado');
+    });
+  });
+  if (!pedido)
+    throw fallo('El pedido se ha borrado mientras se rechazaba: su devolución queda pendiente', 404);
+  return pedido;
+}
+
+export const listarDevolucionesPendientes = (db: Base): DevolucionPendiente[] =>
+  db.sql.all<DevolucionPendiente>`SELECT externo_id, codigo, pedido_id, total, motivo_rechazo, updated_at
+    FROM pedidos_web WHERE devolucion_pendiente = 1 ORDER BY id`;
+
+/** The service is not told: the money goes back through the card gateway's portal. */
+export function marcarDevolucionHecha(db: Base, externoId: number): void {
+  guardarSinMas(db, () => {
+    const { changes } = db.sql
+      .run`UPDATE pedidos_web SET devolucion_pendiente = 0, updated_at = datetime('now')
+      WHERE externo_id = ${externoId} AND devolucion_pendiente = 1`;
+    if (!changes) throw fallo('No hay ninguna devolución pendiente con ese id', 404);
+  });
+}
+
+function filaDe(db: Base, pedidoId: number): FilaWeb {
+  const fila = db.sql.get<FilaWeb>`SELECT * FROM pedidos_web WHERE pedido_id = ${pedidoId}`;
+  if (!fila) throw fallo('Este pedido no es de la web', 404);
+  return fila;
+}
+
+function exigirAceptable(fila: FilaWeb): FilaWeb {
+  if (fila.estado_web === 'rechazado') throw fallo('Este pedido ya se rechazó', 409);
+  return fila;
+}
+
+function exigirRechazable(fila: FilaWeb): FilaWeb {
+  if (fila.estado_web === 'aceptado') throw fallo('Este pedido ya se aceptó: no se puede rechazar', 409);
+  return fila;
+}
+
+/** Null leaves it to the shop's usual time at the service. */
+function leerMinutos(valor: unknown): number | null {
+  if (sinValor(valor)) return null;
+  const minutos = Math.round(numeroDe(valor));
+  const { min, max } = MINUTOS_WEB;
+  if (minutos >= min && minutos <= max) return minutos;
+  throw fallo(`Los minutos deben estar entre ${min} y ${max}`, 400);
+}
+
+function devolverStock(db: Base, pedidoId: number): void {
+  const lineas = db.sql.all<FilaLinea>`SELECT * FROM items_pedido WHERE pedido_id = ${pedidoId}`;
+  for (const linea of lineas) moverStockDeLinea(db, linea, linea.cantidad);
+}

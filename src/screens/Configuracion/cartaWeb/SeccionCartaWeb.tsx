@@ -1,0 +1,135 @@
+import { Check, Globe, Upload } from 'lucide-react';
+import { useState } from 'react';
+import { formatoEuros } from '../../../../comun/dinero.ts';
+import type {
+  DevolucionPendiente,
+  ResumenCartaWeb,
+  SubidaDeCarta,
+} from '../../../../comun/tipos/cartaWeb.ts';
+import { Boton } from '../../../components/Boton.tsx';
+import { Campo, Entrada } from '../../../components/Campo.tsx';
+import { Interruptor } from '../../../components/Interruptor.tsx';
+import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
+import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
+import { Apartado, Ayuda, Bloque, Fila, Filas, Linea } from '../piezas/Bloque.tsx';
+import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
+import { type Guardado, usarGuardado } from '../piezas/usarGuardado.ts';
+import { EstadoDeCartaWeb } from './EstadoDeCartaWeb.tsx';
+
+const CADA_MS = 5000;
+
+type Hacer = Guardado['guardar'];
+
+export function SeccionCartaWeb() {
+  const resumen = usarDatos((api) => api.getCartaWeb(), { cadaMs: CADA_MS });
+  usarEvento('cartaweb:estado', (estado) => resumen.poner((antes) => antes && { ...antes, estado }));
+  const guardado = usarGuardado();
+  const hacer: Hacer = (trabajo, hecho) => guardado.guardar(() => trabajo().finally(resumen.recargar), hecho);
+  const { datos } = resumen;
+
+  return (
+    <Bloque
+      titulo="Carta web (pedidos online)"
+      icono={Globe}
+      ayuda="Integración opcional con zoved-uvi. Activada, los pedidos online (ya pagados con tarjeta) entran solos como pedidos a Domicilio con la marca «Web», se imprimen y se avisa a la web de que se recibieron; y la carta se sube sola cuando cambias los productos marcados «Mostrar en la carta web». Si está apagada o no hay internet, el resto de la aplicación funciona igual."
+    >
+      <Carga de={resumen} />
+      {datos && <Ajustes config={datos.config} hacer={hacer} />}
+      <Mensajes de={guardado} />
+      {datos?.estado && <EstadoDeCartaWeb {...datos.estado} />}
+      {datos && datos.devolucionesPendientes.length > 0 && (
+        <Devoluciones pendientes={datos.devolucionesPendientes} hacer={hacer} />
+      )}
+    </Bloque>
+  );
+}
+
+/** The fields are filled once: no later load undoes what is being typed. */
+function Ajustes({ config, hacer }: Pick<ResumenCartaWeb, 'config'> & { hacer: Hacer }) {
+  const [activa, ponerActiva] = useState(config.activa);
+  const [url, ponerUrl] = useState(config.url);
+  const [token, ponerToken] = useState('');
+
+  async function guardar() {
+    await clienteApi.setConfig('cartaweb_url', url.trim());
+    if (token.trim()) await clienteApi.setConfig('cartaweb_token', token.trim(), { secret: true });
+    await clienteApi.setConfig('cartaweb_activa', activa ? 'si' : 'no');
+    ponerToken('');
+  }
+
+  return (
+    <>
+      <Interruptor activo={activa} alCambiar={ponerActiva}>
+        Activar la integración con zoved-uvi
+      </Interruptor>
+      <Campo rotulo="URL de zoved-uvi">
+        <Entrada value={url} placeholder="https://…" onChange={(evento) => ponerUrl(evento.target.value)} />
+      </Campo>
+      <Campo rotulo="Token del local">
+        <Entrada
+          type="password"
+          value={token}
+          placeholder={config.tokenGuardado ? 'Ya guardado — escribe uno nuevo solo para cambiarlo' : '…'}
+          onChange={(evento) => ponerToken(evento.target.value)}
+        />
+      </Campo>
+      <Ayuda>
+        Las «Opciones» de cada producto (sin queso…) se publican con la carta: el cliente las elige en cada
+        línea y llegan como nota de esa línea, en la comanda de cocina y en el ticket.
+      </Ayuda>
+      <Linea>
+        <Boton tono="lleno" ocupado="Guardando…" onClick={() => hacer(guardar, 'Guardado.')}>
+          Guardar
+        </Boton>
+        <Boton ocupado="Probando…" disabled={!config.url} onClick={() => hacer(probar, (texto) => texto)}>
+          Probar conexión
+        </Boton>
+        <Boton
+          icono={Upload}
+          title="Sube la carta y las fotos ahora mismo"
+          ocupado="Subiendo…"
+          disabled={!config.activa}
+          onClick={() => hacer(clienteApi.sincronizarCartaWeb, textoDeSubida)}
+        >
+          Subir carta ahora
+        </Boton>
+      </Linea>
+    </>
+  );
+}
+
+async function probar(): Promise<string> {
+  const prueba = await clienteApi.probarCartaWeb();
+  if (!prueba.ok) throw new Error(prueba.error);
+  return `Conexión correcta${prueba.local ? ` con «${prueba.local}»` : ''}.`;
+}
+
+const textoDeSubida = ({ productos, categorias, fotos }: SubidaDeCarta): string =>
+  `Carta subida: ${productos} productos en ${categorias} categorías${fotos.subidas ? `, ${fotos.subidas} foto(s)` : ''}.`;
+
+const Devoluciones = ({ pendientes, hacer }: { pendientes: DevolucionPendiente[]; hacer: Hacer }) => (
+  <Apartado
+    titulo="Devoluciones pendientes"
+    ayuda="Pedidos rechazados ya pagados: devuélvelos desde el portal de Redsys y márcalos aquí."
+  >
+    <Filas>
+      {pendientes.map(({ externo_id, codigo, total, motivo_rechazo }) => (
+        <Fila
+          key={externo_id}
+          titulo={`${codigo ?? `#${externo_id}`} · ${formatoEuros(total ?? 0)}`}
+          detalle={motivo_rechazo}
+          acciones={
+            <Boton
+              delicado
+              icono={Check}
+              onClick={() => hacer(() => clienteApi.devolucionWebHecha(externo_id))}
+            >
+              Ya devuelta
+            </Boton>
+          }
+        />
+      ))}
+    </Filas>
+  </Apartado>
+);
