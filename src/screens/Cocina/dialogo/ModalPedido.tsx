@@ -170,7 +170,14 @@ export function ModalPedido({
       )}
       {subdialogo === 'delivery' && <ModalMoverADelivery {...deSubdialogo} />}
       {(subdialogo === 'aceptar' || subdialogo === 'rechazar') && (
-        <ModalRespuestaWeb {...deSubdialogo} modo={subdialogo} />
+        <ModalRespuestaWeb
+          {...deSubdialogo}
+          modo={subdialogo}
+          onCambiado={(respondido) => {
+            onCambiado(respondido);
+            if (subdialogo === 'rechazar') onClose(false);
+          }}
+        />
       )}
     </Modal>
   );
