@@ -92,7 +92,7 @@ export const tipoPedido = (pedido: DatosDeTipo): string =>
   pedido.tipo === 'mesa' && !pedido.mesa_numero && !pedido.evento ? '' : tipoLinea(pedido);
 
 /** «Grande, extra bacón +1,20 €» gives « (Grande) (extra bacón)». */
-export const formatearModificaciones = (notas: string | null | undefined): string =>
+const formatearModificaciones = (notas: string | null | undefined): string =>
   entreParentesis(modificaciones(notas));
 
 const entreParentesis = (partes: string[]): string => partes.map((parte) => ` (${parte})`).join('');

@@ -33,9 +33,9 @@ export function usarTotales(pedido: PedidoEnCurso): { totales: Totales; cargosAu
     [pedido, ivaPorDefecto, cargosAuto],
   );
 
-  useEffect(() => {
-    enviarVentaPantalla(ventaParaPantalla(pedido, totales, cargosAuto, paraRecoger));
-  }, [pedido, totales, cargosAuto, paraRecoger]);
+  // Charging rewrites the order in progress without changing its sale: sent again, it would cover the thanks.
+  const venta = JSON.stringify(ventaParaPantalla(pedido, totales, cargosAuto, paraRecoger));
+  useEffect(() => enviarVentaPantalla(JSON.parse(venta)), [venta]);
   useEffect(() => () => enviarVentaPantalla(VENTA_VACIA), []);
 
   return { totales, cargosAuto };
