@@ -1,5 +1,6 @@
 // Every real-time event with what it carries, for the server that emits and the screens that listen.
 
+import type { AvisoDeActualizacion, EstadoPuerta } from './tipos/actualizaciones.ts';
 import type { AperturaCajon, CierreCaja, MovimientoCaja } from './tipos/caja.ts';
 import type { Camarero } from './tipos/camarero.ts';
 import type { CartaActualizada } from './tipos/cartaArchivo.ts';
@@ -20,7 +21,7 @@ import type {
   PagoRecibido,
 } from './tipos/pago.ts';
 import type { EstadoPedido, FacturaDePedido, NotificacionPedido, PedidoCompleto } from './tipos/pedido.ts';
-import type { TrabajoImpresion } from './tipos/puente.ts';
+import type { EstadoCambioVersion, TrabajoImpresion } from './tipos/puente.ts';
 import type { Repartidor } from './tipos/reparto.ts';
 import type { EstadoTelefono } from './tipos/telefono.ts';
 import type { ProgresoDeRelevo } from './tipos/terminal.ts';
@@ -91,6 +92,10 @@ export interface Eventos {
   'tunel:resumen': ResumenSincronizacion;
   'copia-nube:estado': EstadoCopiaNube;
   'arranque:master': EstadoArranqueMaster;
+
+  'actualizacion:arranque': EstadoPuerta;
+  'actualizacion:evento': AvisoDeActualizacion;
+  'version:progreso': EstadoCambioVersion;
 
   'oficina:estado': EstadoOficina;
   'gestion:agotados': CambioDeAgotados;

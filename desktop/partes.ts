@@ -1,10 +1,5 @@
-// What other areas lend the desktop program. Each entry below answers for a PC that does not have that part;
-// to plug one in, put the area's own function in its place.
-import type {
-  EstadoActualizacionManual,
-  ImpresoraWindows,
-  RespuestaVersiones,
-} from '../comun/tipos/puente.ts';
+// What other areas lend the desktop program. Its tests replace single entries.
+import type { ImpresoraWindows } from '../comun/tipos/puente.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
 import { parteDe } from '../server/partes.ts';
 import { aplicarResetPendiente, marcarReset, type ResultadoReset } from '../server/services/copias/reset.ts';
@@ -12,11 +7,11 @@ import { buscarPrincipalesEnRed } from '../server/services/red/busqueda.ts';
 import { altaTerminalEnPrincipal } from '../server/services/red/emparejar.ts';
 import { copiarAntesDeSalir } from '../server/services/red/salidaDePrincipal.ts';
 import type { EquipoPropio } from '../server/utils/network.ts';
+import { crearActualizacionTerminalEscritorio } from './actualizaciones/terminal.ts';
 import type { Ajustes } from './ajustes.ts';
 import type { Cascaron } from './cascaron/tipos.ts';
 import type { Equipo } from './equipo.ts';
 import { crearGestorPantallaCliente } from './pantallaCliente.ts';
-import { atenderObjeto } from './puente/atender.ts';
 import { crearRelevoEscritorio, type Relevo } from './relevo/relevoEscritorio.ts';
 
 /** What every part that lives in the desktop program is built with. */
@@ -47,7 +42,6 @@ export interface Partes {
   impresoras(): Promise<Impresoras>;
   crearRelevoEscritorio(contexto: Contexto): Relevo;
   crearActualizacionTerminalEscritorio(contexto: Contexto): { iniciar(): Promise<void> };
-  crearVersionTerminalEscritorio(contexto: Contexto): void;
   crearGestorPantallaCliente: typeof crearGestorPantallaCliente;
 }
 
@@ -66,43 +60,5 @@ export const PARTES: Partes = {
 
   crearRelevoEscritorio,
   crearGestorPantallaCliente,
-
-  crearActualizacionTerminalEscritorio({ cascaron }) {
-    const versionActual = cascaron.version;
-    const nada = { versionActual, versionNueva: null, progreso: 0, error: null };
-    let manual: EstadoActualizacionManual = { fase: 'inactivo', ...nada };
-    atenderObjeto(cascaron, 'posActualizacion', {
-      estado: () => ({ fase: 'no_aplica', bloquea: false, mensaje: '', ...nada }),
-      estadoManual: () => manual,
-      comprobar() {
-        const error = 'Solo se puede actualizar desde el programa instalado en un terminal dado de alta.';
-        manual = { fase: 'error', ...nada, error };
-        cascaron.difundir('posActualizacion.alCambiarManual', manual);
-        return manual;
-      },
-      instalar: () => false,
-    });
-    return { async iniciar() {} };
-  },
-
-  crearVersionTerminalEscritorio({ cascaron }) {
-    const lista = () => ({
-      ok: true as const,
-      versionActual: cascaron.version,
-      versionFijada: null,
-      disponibleEnEsteEquipo: false,
-      versiones: [],
-    });
-    const noInstalado: RespuestaVersiones<{ version: string }> = {
-      ok: false,
-      error: 'Solo se puede cambiar de versión desde el programa instalado.',
-      status: 409,
-    };
-    atenderObjeto(cascaron, 'posVersiones', {
-      listar: lista,
-      instalar: () => noInstalado,
-      desfijar: lista,
-      estado: () => ({ fase: 'inactivo', version: null, progreso: 0, error: null }),
-    });
-  },
+  crearActualizacionTerminalEscritorio,
 };

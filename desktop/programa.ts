@@ -8,6 +8,7 @@ import { parteDe } from '../server/partes.ts';
 import { huellaCortaEquipo } from '../server/services/red/huellas.ts';
 import { instalarBloqueoVentana } from '../server/services/tunel/protocolo/bloqueoUrls.ts';
 import { ipsPropias } from '../server/utils/network.ts';
+import { programaInstalado } from './actualizaciones/programaInstalado.ts';
 import { type Ajustes, abrirAjustes } from './ajustes.ts';
 import type { Cascaron, Ventana } from './cascaron/tipos.ts';
 import { crearCierre } from './cierre.ts';
@@ -78,7 +79,6 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     const relevo = partes.crearRelevoEscritorio(contexto);
     relevo.registrarPuente();
     const actualizacion = partes.crearActualizacionTerminalEscritorio(contexto);
-    partes.crearVersionTerminalEscritorio(contexto);
     return { contexto, ajustes, equipo, relevo, actualizacion };
   }
 
@@ -117,6 +117,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
       cifrado: cascaron.cifrado,
       versionDelCascaron: cascaron.version,
       pantallas: opciones.pantallas,
+      actualizaciones: { programa: programaInstalado(cascaron) },
       abrirArchivo: cascaron.abrirFuera,
       alAbrirBase: relevo.alAbrirBase,
       alFallar: (error) => {

@@ -8,7 +8,9 @@ import { fileURLToPath } from 'node:url';
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 const pruebas = process.argv.includes('--pruebas');
 const esWindows = process.platform === 'win32';
-const puedeInstalar = pruebas && process.getuid?.() === 0 && enElPath('apt-get');
+const empaquetar = process.argv.includes('--empaquetar');
+const wine = process.argv.includes('--wine');
+const puedeInstalar = (pruebas || wine) && process.getuid?.() === 0 && enElPath('apt-get');
 
 instalarPaquetes();
 const node = prepararNode();
@@ -21,6 +23,10 @@ if (pruebas) prepararHerramienta('unzip', 'unzip');
 if (pruebas) prepararHerramienta('xmllint', 'libxml2-utils');
 if (pruebas) prepararHerramienta('xmlsec1', 'xmlsec1');
 if (pruebas) prepararHerramienta('openssl', 'openssl');
+if (empaquetar) prepararHerramienta('makensis', 'nsis');
+if (wine) prepararHerramienta('/usr/lib/wine/wine64', 'wine64');
+if (wine) prepararHerramienta('/usr/bin/wine', 'wine');
+if (wine) prepararHerramienta('/sbin/ip', 'iproute2');
 
 function instalarPaquetes() {
   if (fecha('node_modules/.package-lock.json') >= fecha('package-lock.json')) return;
@@ -75,7 +81,7 @@ function prepararNavegador() {
 /** The tests read our documents, and answer our tunnel, with programs that are not ours. */
 function prepararHerramienta(orden, paquete) {
   if (enElPath(orden) || esWindows) return;
-  if (!puedeInstalar) terminar(`Falta ${orden} para las pruebas: sudo apt-get install ${paquete}`);
+  if (!puedeInstalar) terminar(`Falta ${orden}: sudo apt-get install ${paquete}`);
   instalarDelSistema(paquete);
 }
 

@@ -5,6 +5,7 @@ import { iniciarHeartbeat } from './jobs/heartbeat.ts';
 import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { limpiarIdempotencia } from './middleware/idempotencia.ts';
+import { montarActualizaciones } from './montaje/actualizaciones.ts';
 import { montarArranque } from './montaje/arranque.ts';
 import { montarCartaWeb } from './montaje/cartaWeb.ts';
 import { prepararClavesSsh } from './montaje/clavesSsh.ts';
@@ -21,6 +22,7 @@ import { montarTelefono } from './montaje/telefono.ts';
 import { montarTunel } from './montaje/tunel.ts';
 import { montarFacturasDeOficina, montarVerifactu } from './montaje/verifactu.ts';
 import { accesoWebRepartoRouter } from './routes/accesoWebReparto.ts';
+import { actualizacionesRouter } from './routes/actualizaciones.ts';
 import { analiticaRouter } from './routes/analitica.ts';
 import { arranqueRouter } from './routes/arranque.ts';
 import { backupRouter } from './routes/backup.ts';
@@ -117,6 +119,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
   ['/api/informes', informesRouter],
   ['/api/caja', cajaRouter],
   ['/api/equipos', equiposRouter],
+  ['/api/actualizaciones', actualizacionesRouter],
   ['/api/backup', backupRouter],
   ['/api/reset-fabrica', resetFabricaRouter],
   ['/api/panel', panelRouter],
@@ -158,6 +161,7 @@ export const iniciadores: readonly Iniciador[] = [
   montarCopias,
   detenerPantallaAlCerrar,
   montarGestion,
+  montarActualizaciones,
   ({ db, io, port }) => void terminarUltimosCobros(db, io, port),
   montarRepartidores,
   (servidor) => iniciarReintentos(servidor.db, servidor.io, () => servidor.port),

@@ -1,6 +1,8 @@
 // The stateful parts that areas share by name. A part is absent until `montaje/` has built it.
 
 import type { CartaWeb } from './jobs/cartaWeb.ts';
+import type { Actualizaciones } from './services/actualizaciones/principal.ts';
+import type { Puerta } from './services/actualizaciones/puerta.ts';
 import type { CartaMaster } from './services/cartas/cartaMaster.ts';
 import type { CopiaNube } from './services/copiaNube/copiaNube.ts';
 import type { Copias } from './services/copias/copias.ts';
@@ -33,7 +35,8 @@ export interface Partes extends ServiciosDelEnlace {
   arranque: ArranqueMaster;
 
   /** The second step of the start. It has to be shared before the port listens: the first may pass at once. */
-  puertaDeActualizacion: { iniciarComprobacionDeArranque(): Promise<unknown> };
+  puertaDeActualizacion: Puerta;
+  actualizaciones: Actualizaciones;
 
   pantallaCliente: PantallaCliente;
 

@@ -14,7 +14,7 @@ export function crearAutoarranque(disponible: boolean): Autoarranque {
     leer,
     poner(activo) {
       if (!disponible) return false;
-      const orden = [process.execPath, ...process.argv.slice(1, 2)].map((parte) => `"${parte}"`).join(' ');
+      const orden = `"${process.execPath}"`;
       if (activo) reg('add', CLAVE, '/v', NOMBRE, '/t', 'REG_SZ', '/d', orden, '/f');
       else reg('delete', CLAVE, '/v', NOMBRE, '/f');
       return leer();

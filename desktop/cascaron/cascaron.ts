@@ -1,7 +1,8 @@
 // The shell layer of this PC: browser windows and the operating system's services.
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import paquete from '../../package.json' with { type: 'json' };
 import { esProgramaInstalado } from '../../server/utils/instalacion.ts';
 import { crearAutoarranque } from './autoarranque.ts';
@@ -27,6 +28,7 @@ export async function crearCascaron(
   const terminarSesion = new Set<() => void>();
   const empaquetada = esProgramaInstalado();
   let soltarSitio: (() => Promise<void>) | null = null;
+  let saliendo = false;
 
   const cascaron: Cascaron = {
     carpetaDatos,
@@ -34,6 +36,12 @@ export async function crearCascaron(
       process.env.TAVOL_DOCUMENTOS || windows?.documentosDeWindows() || join(homedir(), 'Documents'),
     version: paquete.version,
     empaquetada,
+    carpetaDescargas: join(dirname(process.execPath), 'descargas'),
+    async lanzarInstalador(ruta) {
+      const instalador = spawn(ruta, ['/S', '/abrir'], { detached: true, stdio: 'ignore' });
+      await once(instalador, 'spawn');
+      instalador.unref();
+    },
     cifrado: windows?.cifradoDeWindows ?? crearCifradoDeFichero(join(carpetaDatos, 'clave-de-equipo')),
     autoarranque: crearAutoarranque(empaquetada && esWindows),
 
@@ -62,6 +70,7 @@ export async function crearCascaron(
     },
 
     pedirSalir() {
+      saliendo = true;
       let retenida = false;
       for (const f of pedirSalir) {
         f(() => {
@@ -73,13 +82,21 @@ export async function crearCascaron(
     alPedirSalir: (f) => suscribir(pedirSalir, f),
     alTerminarSesion: (f) => suscribir(terminarSesion, f),
     // The browser ends by itself, in order, when its pipe closes.
-    salir: (codigo = 0) => process.exit(codigo),
+    salir(codigo = 0) {
+      // `exit` would wait until somebody closed the dialog.
+      if (windows?.hayDialogoAbierto()) process.kill(process.pid);
+      process.exit(codigo);
+    },
     async reiniciar() {
       await ventanas.cerrar();
       await soltarSitio?.();
       const opcionesDeProceso = { detached: true, stdio: 'ignore', windowsHide: true } as const;
-      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], opcionesDeProceso).unref();
-      process.exit(0);
+      // The installed program has no script: it finds its own path again in that place.
+      const argumentos = empaquetada
+        ? process.argv.slice(2)
+        : [...process.execArgv, ...process.argv.slice(1)];
+      spawn(process.execPath, argumentos, opcionesDeProceso).unref();
+      cascaron.salir();
     },
   };
 
@@ -87,10 +104,16 @@ export async function crearCascaron(
     // A page may open addresses, never files or programs of this PC.
     if (/^(https?|mailto|tel|whatsapp):/i.test(String(url))) return cascaron.abrirFuera(String(url));
   });
-  windows?.alTerminarSesionDeWindows(() => {
-    avisar(terminarSesion);
-    // Windows ends the process soon: what it still leaves is for the notice.
-    setTimeout(cascaron.pedirSalir, 300);
+  windows?.oirAWindows({
+    alTerminarSesion() {
+      avisar(terminarSesion);
+      // Windows ends the process soon: what it still leaves is for the notice.
+      setTimeout(cascaron.pedirSalir, 300);
+    },
+    alPedirCierre() {
+      // An installer keeps asking; a second request would cut the closing copy short.
+      if (!saliendo) cascaron.pedirSalir();
+    },
   });
   return cascaron;
 }

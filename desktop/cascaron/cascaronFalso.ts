@@ -40,6 +40,8 @@ export function crearCascaronFalso(cambios: Partial<Cascaron> = {}): CascaronFal
     carpetaDocumentos: carpetaDatos,
     version: '1.2.3',
     empaquetada: false,
+    carpetaDescargas: join(carpetaDatos, 'descargas'),
+    lanzarInstalador: async () => {},
     cifrado: crearCifradoDeFichero(join(carpetaDatos, 'clave-de-equipo')),
     autoarranque: { disponible: false, leer: () => false, poner: () => false },
     serUnico: async () => true,

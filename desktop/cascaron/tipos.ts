@@ -64,6 +64,10 @@ export interface Cascaron {
   version: string;
   /** The installed program, not a copy of the sources. */
   empaquetada: boolean;
+  /** Where the installed program keeps the installers that it downloads. */
+  carpetaDescargas: string;
+  /** Silent, and it opens the program when it ends. Resolves once it runs; it outlives this process. */
+  lanzarInstalador(ruta: string): Promise<void>;
   cifrado: Cifrado;
   autoarranque: Autoarranque;
 

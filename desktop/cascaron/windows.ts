@@ -1,5 +1,6 @@
 // The calls to Windows that Node has no door to. Only Windows loads this.
 import { win32 } from 'node:path';
+import { promisify } from 'node:util';
 import koffi from 'koffi';
 import type { Cifrado } from '../../server/services/config/configService.ts';
 import type { OpcionesDeDialogo } from './tipos.ts';
@@ -51,7 +52,7 @@ export function tomarCerrojo(nombre: string): (() => void) | null {
   return null;
 }
 
-// ---- Logoff and shutdown
+// ---- Logoff, shutdown and the installer
 
 const crearVentana = user32.func(
   'void *__stdcall CreateWindowExW(uint32, str16, str16, uint32, int, int, int, int, void *, void *, void *, void *)',
@@ -62,16 +63,21 @@ const sacarMensaje = user32.func('bool __stdcall PeekMessageW(void *, void *, ui
 const repartirMensaje = user32.func('intptr __stdcall DispatchMessageW(void *)');
 const Atencion = koffi.proto('intptr __stdcall Atencion(void *, uint32, uintptr, intptr)');
 const GWLP_WNDPROC = -4;
+const WM_CLOSE = 0x10;
 const WM_QUERYENDSESSION = 0x11;
 const WM_ENDSESSION = 0x16;
 
-/** Windows tells only windows, and not hidden ones without a place of their own: this one exists to be told. */
-export function alTerminarSesionDeWindows(f: () => void): void {
+/**
+ * Windows tells only windows, and not hidden ones without a place of their own: this one exists to be told.
+ * The installer finds it by its class and title.
+ */
+export function oirAWindows(oyente: { alTerminarSesion(): void; alPedirCierre(): void }): void {
   const ventana = crearVentana(0, 'STATIC', 'Tavol', 0, 0, 0, 0, 0, null, null, null, null);
   const atender = (asa: unknown, mensaje: number, w: number, l: number): number => {
     if (mensaje === WM_QUERYENDSESSION) return 1;
-    if (mensaje !== WM_ENDSESSION) return porDefecto(asa, mensaje, w, l);
-    if (w) f();
+    if (mensaje === WM_CLOSE) setImmediate(oyente.alPedirCierre);
+    else if (mensaje !== WM_ENDSESSION) return porDefecto(asa, mensaje, w, l);
+    else if (w) oyente.alTerminarSesion();
     return 0;
   };
   ponerDato(ventana, GWLP_WNDPROC, koffi.register(atender, koffi.pointer(Atencion)));
@@ -82,7 +88,21 @@ export function alTerminarSesionDeWindows(f: () => void): void {
   }, 100).unref();
 }
 
-// ---- File dialog
+// ---- Dialogs
+
+let dialogosAbiertos = 0;
+
+export const hayDialogoAbierto = (): boolean => dialogosAbiertos > 0;
+
+/** On a thread of its own: the server goes on while the dialog waits. */
+async function abrirDialogo(dialogo: koffi.KoffiFunction, ...argumentos: unknown[]): Promise<unknown> {
+  dialogosAbiertos++;
+  try {
+    return await promisify(dialogo.async)(...argumentos);
+  } finally {
+    dialogosAbiertos--;
+  }
+}
 
 koffi.struct('OPENFILENAMEW', {
   lStructSize: 'uint32',
@@ -117,8 +137,8 @@ const LARGO_RUTA = 32_768;
 /** Only files that exist; the process keeps its folder. */
 const DIALOGO = 0x80000 | 0x1000 | 0x800 | 0x8 | 0x4;
 
-/** Over the window in use, and on a thread of its own: the server goes on. */
-export function elegirArchivoDeWindows(opciones: OpcionesDeDialogo): Promise<string | null> {
+/** Over the window in use. */
+export async function elegirArchivoDeWindows(opciones: OpcionesDeDialogo): Promise<string | null> {
   const { titulo, tipo, extensiones, inicio = '' } = opciones;
   const texto = (valor: string) => Buffer.from(`${valor}\0`, 'utf16le');
   const patrones = extensiones.map((extension) => `*.${extension}`).join(';');
@@ -135,12 +155,8 @@ export function elegirArchivoDeWindows(opciones: OpcionesDeDialogo): Promise<str
     lpstrTitle: texto(titulo),
     Flags: DIALOGO,
   };
-  return new Promise((resolver, rechazar) => {
-    dialogoDeArchivo.async(datos, (error: Error | null, elegido: boolean) => {
-      if (error) rechazar(error);
-      else resolver(elegido ? (ruta.toString('utf16le').split('\0', 1)[0] ?? null) : null);
-    });
-  });
+  if (!(await abrirDialogo(dialogoDeArchivo, datos))) return null;
+  return ruta.toString('utf16le').split('\0', 1)[0] ?? null;
 }
 
 // ---- The rest
@@ -158,10 +174,9 @@ export function abrirConWindows(urlORuta: string): void {
 
 const cajaDeMensaje = user32.func('int __stdcall MessageBoxW(void *, str16, str16, uint32)');
 
-/** On a thread of its own: the server goes on while the message waits. */
-export function mostrarMensaje(mensaje: string): Promise<void> {
+export async function mostrarMensaje(mensaje: string): Promise<void> {
   const AVISO_DELANTE = 0x30 | 0x10000 | 0x40000;
-  return new Promise((resolver) => cajaDeMensaje.async(null, mensaje, 'Tavol', AVISO_DELANTE, resolver));
+  await abrirDialogo(cajaDeMensaje, null, mensaje, 'Tavol', AVISO_DELANTE);
 }
 
 const carpetaEspecial = koffi

@@ -3,6 +3,7 @@
 import type { Express } from 'express';
 import type { Compartidos } from '../compartidos.ts';
 import type { Base } from '../db/sqlite.ts';
+import type { ProgramaInstalado } from '../services/actualizaciones/actualizador.ts';
 import type { Cifrado } from '../services/config/configService.ts';
 import type { Anunciador } from '../services/red/mdns.ts';
 import type { CosturasDelEnlace } from '../services/tunel/iniciarTunel.ts';
@@ -36,6 +37,8 @@ export interface OpcionesServidor {
   documentos?: string;
   copias?: CosturasDeCopias;
   relojDeCartaWeb?: Reloj;
+  /** Only the installed program updates itself. */
+  actualizaciones?: { programa?: ProgramaInstalado; reloj?: Reloj };
   /** Called when the port cannot be listened on. */
   alFallar?: (error: NodeJS.ErrnoException) => void;
 }

@@ -5,7 +5,7 @@ import { ponerCopiaAlCerrar } from '../services/copias/copiaCompleta.ts';
 import type { Copias } from '../services/copias/copias.ts';
 import { historialDeCopias } from '../services/copias/entorno.ts';
 import { inspeccionarCopia } from '../services/copias/prepararRestauracion.ts';
-import { esPeticionLocal } from '../services/equipos/origenPeticion.ts';
+import { exigirEsteEquipo } from '../services/equipos/origenPeticion.ts';
 import { textoRecortado } from '../utils/entradas.ts';
 import { fallo } from '../utils/fallo.ts';
 
@@ -15,8 +15,7 @@ export const backupRouter = crearRouter();
 export const copiasDe = (req: Request) => parteDe(req.app, 'copias') as Copias;
 
 export const soloDesdeEsteEquipo: RequestHandler = (req, _res, next) => {
-  if (!esPeticionLocal(req))
-    throw fallo('Esto solo se puede hacer desde el equipo donde está instalada la aplicación', 403);
+  exigirEsteEquipo(req);
   next();
 };
 

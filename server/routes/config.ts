@@ -1,6 +1,8 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
+import { CLAVE_SERVIDOR } from '../services/actualizaciones/principal.ts';
 import { getAllConfig, revelarValor } from '../services/config/configService.ts';
 import { guardarAjuste, pideClaveDeFacturas } from '../services/config/guardarAjuste.ts';
+import { exigirEsteEquipo } from '../services/equipos/origenPeticion.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
 
@@ -21,6 +23,8 @@ configRouter.get('/:clave/valor', (req, res) => {
 configRouter.put('/:clave', async (req, res) => {
   const { clave } = req.params;
   if (clave === PROTEGIDA) throw fallo('Esta clave no se puede modificar.', 403);
+  // It chooses the code that every PC of the restaurant will run.
+  if (clave === CLAVE_SERVIDOR) exigirEsteEquipo(req);
   if (pideClaveDeFacturas(clave)) await exigirEnPeticion(baseDe(req), req, 'facturas');
   const { valor, secret } = (req.body ?? {}) as { valor?: unknown; secret?: unknown };
   guardarAjuste(baseDe(req), clave, valor, { secret: Boolean(secret) });

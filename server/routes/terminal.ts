@@ -5,6 +5,7 @@ import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { transaccion } from '../db/sqlite.ts';
 import { limitePorMinuto } from '../middleware/limitePorMinuto.ts';
 import { parteDe } from '../partes.ts';
+import { credencialesDe } from '../services/actualizaciones/principal.ts';
 import { getConfig } from '../services/config/configService.ts';
 import { nombreLocal } from '../services/config/datosLocal.ts';
 import { equiposConectados } from '../services/equipos/equiposConectados.ts';
@@ -15,6 +16,7 @@ import { huellaCortaEquipo } from '../services/red/huellas.ts';
 import { permisoPara } from '../services/red/relevo/permisos.ts';
 import { desconectarSockets } from '../services/red/revocarTerminales.ts';
 import { estadoDeAltas, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
+import { fallo } from '../utils/fallo.ts';
 import { enSegundoPlano, intentar } from '../utils/segundoPlano.ts';
 import { versionDeLaApp } from '../utils/version.ts';
 
@@ -83,6 +85,11 @@ terminalRouter.post('/contacto', (req, res) => {
       ? intentar('[relevo] no se pudo leer el permiso:', () => permisoPara(baseDe(req), terminal.master_id))
       : undefined,
   });
+});
+
+terminalRouter.get('/actualizacion', (req, res) => {
+  if (!req.terminal) throw fallo('Esto es solo para los terminales dados de alta.', 401);
+  res.set('Cache-Control', 'no-store').json(credencialesDe(baseDe(req)));
 });
 
 // ---- For the settings

@@ -1,6 +1,7 @@
 // Tells this PC, a terminal, a phone and the internet apart, and keeps the optional device token.
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 
 export const CLAVE_TOKEN = 'dispositivos_token';
@@ -30,6 +31,11 @@ export const esPaginaAjena = (req: Origen): boolean =>
   );
 
 export const esPeticionLocal = (req: Origen): boolean => saleDeAqui(req) && !esPaginaAjena(req);
+
+export function exigirEsteEquipo(req: Origen): void {
+  if (!esPeticionLocal(req))
+    throw fallo('Esto solo se puede hacer desde el equipo donde está instalada la aplicación', 403);
+}
 
 /** The caller's address as people write it. */
 export const sinPrefijoIPv4 = (direccion: string | undefined): string | null =>

@@ -1,4 +1,10 @@
 import type {
+  EstadoActualizador,
+  EstadoPuerta,
+  RegistroActualizacion,
+  ResultadoComprobacion,
+} from '../../../comun/tipos/actualizaciones.ts';
+import type {
   CopiaInspeccionada,
   EstadoCopiaCompleta,
   EstadoCopiasDiarias,
@@ -14,17 +20,18 @@ import type { Verbos } from './verbos.ts';
 
 /** Updates, local backups, factory reset, start-up and terminals. */
 export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
-  getEstadoActualizacion: () => get('/api/actualizaciones/estado'),
-  comprobarActualizaciones: () => post('/api/actualizaciones/comprobar'),
-  instalarActualizacion: () => post('/api/actualizaciones/instalar'),
-  getHistorialActualizaciones: () => get('/api/actualizaciones'),
+  getEstadoActualizacion: () => get<EstadoActualizador>('/api/actualizaciones/estado'),
+  comprobarActualizaciones: () => post<ResultadoComprobacion>('/api/actualizaciones/comprobar'),
+  instalarActualizacion: () => post<{ ok: boolean }>('/api/actualizaciones/instalar'),
+  getHistorialActualizaciones: () => get<RegistroActualizacion[]>('/api/actualizaciones'),
   getVersiones: () => get<ListaDeVersiones>('/api/actualizaciones/versiones'),
   getEstadoVersiones: () => get<EstadoCambioVersion>('/api/actualizaciones/versiones/estado'),
-  instalarVersion: (version: string) => post('/api/actualizaciones/versiones/instalar', { version }),
-  desfijarVersion: () => post('/api/actualizaciones/versiones/desfijar'),
-  getEstadoArranque: () => get('/api/actualizaciones/arranque'),
-  reintentarArranque: () => post('/api/actualizaciones/arranque/reintentar'),
-  continuarSinActualizar: () => post('/api/actualizaciones/arranque/continuar'),
+  instalarVersion: (version: string) =>
+    post<{ ok: true; version: string }>('/api/actualizaciones/versiones/instalar', { version }),
+  desfijarVersion: () => post<{ ok: true }>('/api/actualizaciones/versiones/desfijar'),
+  getEstadoArranque: () => get<EstadoPuerta>('/api/actualizaciones/arranque'),
+  reintentarArranque: () => post<EstadoPuerta>('/api/actualizaciones/arranque/reintentar'),
+  continuarSinActualizar: () => post<EstadoPuerta>('/api/actualizaciones/arranque/continuar'),
   getEstadoBackup: () => get<EstadoCopiasDiarias>('/api/backup/estado'),
   getHistorialBackup: () => get<RegistroDeCopia[]>('/api/backup'),
   hacerBackupAhora: () => post<ResultadoCopiaDiaria>('/api/backup/ahora'),

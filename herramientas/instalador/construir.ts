@@ -1,0 +1,95 @@
+// From a sealed tree to its installer.
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import sharp from 'sharp';
+import { huellaDe } from '../../server/services/actualizaciones/descarga.ts';
+import { nombreDeInstalador } from '../../server/services/actualizaciones/publicadas.ts';
+import { ejecutar } from './ejecutar.ts';
+
+interface Encargo {
+  version: string;
+  arbol: string;
+  /** The Windows runtime. */
+  node: string;
+  /** The folder that receives the installer. */
+  destino: string;
+  /** A third larger, in a quarter of the time. */
+  rapido: boolean;
+}
+
+const MARCA = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 22 22" width="256" height="256">
+  <rect width="22" height="22" rx="3" fill="#17489c"/><path d="M4.5 6.5h13M11 6.5v10" stroke="#fff" stroke-width="3"/>
+</svg>`;
+
+/** Gives the path of the installer. */
+export async function construirInstalador({
+  version,
+  arbol,
+  node,
+  destino,
+  rapido,
+}: Encargo): Promise<string> {
+  const taller = mkdtempSync(join(tmpdir(), 'tavol-instalador-'));
+  const SALIDA = join(destino, nombreDeInstalador(version));
+  try {
+    const [PROGRAMA, ICONO] = [await construirPrograma(taller, node, version), await dibujarIcono(taller)];
+    const datos = { VERSION: version, ARBOL: arbol, PROGRAMA, ICONO, SALIDA };
+    await ejecutar('makensis', [
+      ...['-V2', '-WX', '-INPUTCHARSET', 'UTF8', `-XSetCompressor ${rapido ? 'zlib' : '/SOLID lzma'}`],
+      ...Object.entries(datos).map(([nombre, valor]) => `-D${nombre}=${valor}`),
+      join(import.meta.dirname, 'instalador.nsi'),
+    ]);
+    return SALIDA;
+  } finally {
+    rmSync(taller, { recursive: true, force: true });
+  }
+}
+
+/** The installer's entry in `versiones.json`, which stands beside it. */
+export const entradaDe = async (version: string, instalador: string, notas = '') => ({
+  tag_name: `v${version}`,
+  published_at: new Date().toISOString(),
+  body: notas,
+  draft: false,
+  prerelease: false,
+  assets: [
+    {
+      name: basename(instalador),
+      size: statSync(instalador).size,
+      digest: `sha256:${await huellaDe(instalador)}`,
+      url: basename(instalador),
+    },
+  ],
+});
+
+/** The runtime, knowing which version it starts. */
+async function construirPrograma(taller: string, executable: string, version: string): Promise<string> {
+  const [main, output, ajustes] = [
+    join(taller, 'main.cjs'),
+    join(taller, 'Tavol.exe'),
+    join(taller, 'sea.json'),
+  ];
+  const entrada = `./versiones/${version}/desktop/entrada.cjs`;
+  writeFileSync(main, `require('node:module').createRequire(process.execPath)('${entrada}');`);
+  const sea = { main: basename(main), output, executable, disableExperimentalSEAWarning: true };
+  writeFileSync(ajustes, JSON.stringify(sea));
+  await ejecutar(process.execPath, ['--build-sea', ajustes], taller);
+
+  // As a program with windows, it opens no console.
+  const [CABECERA, SUBSISTEMA, CON_VENTANAS] = [0x3c, 0x5c, 2];
+  const programa = readFileSync(output);
+  programa.writeUInt16LE(CON_VENTANAS, programa.readUInt32LE(CABECERA) + SUBSISTEMA);
+  writeFileSync(output, programa);
+  return output;
+}
+
+/** An icon file of one picture, 256 points wide, as PNG. */
+async function dibujarIcono(taller: string): Promise<string> {
+  const png = await sharp(Buffer.from(MARCA)).png().toBuffer();
+  const cabecera = Buffer.from([0, 0, 1, 0, 1, 0, 0, 0, 0, 0, 1, 0, 32, 0, 0, 0, 0, 0, 22, 0, 0, 0]);
+  cabecera.writeUInt32LE(png.length, 14);
+  const ruta = join(taller, 'Tavol.ico');
+  writeFileSync(ruta, Buffer.concat([cabecera, png]));
+  return ruta;
+}

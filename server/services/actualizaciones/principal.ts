@@ -1,0 +1,111 @@
+// The principal's updates: its settings, its history, and what its screens hear.
+import type {
+  CredencialesDeActualizacion,
+  EstadoActualizador,
+  EventoActualizacion,
+  RegistroActualizacion,
+  ResultadoComprobacion,
+} from '../../../comun/tipos/actualizaciones.ts';
+import type { EstadoActualizacionManual } from '../../../comun/tipos/puente.ts';
+import type { Base } from '../../db/sqlite.ts';
+import type { ServidorIo } from '../../utils/io.ts';
+import type { Reloj } from '../../utils/reloj.ts';
+import { getConfig, setConfig } from '../config/configService.ts';
+import type { Copias } from '../copias/copias.ts';
+import { crearActualizador, type ProgramaInstalado } from './actualizador.ts';
+import { crearPuerta } from './puerta.ts';
+import { crearVersiones } from './versiones.ts';
+
+export const CLAVE_SERVIDOR = 'actualizaciones_url';
+const CLAVE_FIJADA = 'version_fijada';
+
+const EVENTOS: Partial<Record<EstadoActualizacionManual['fase'], EventoActualizacion>> = {
+  comprobando: 'comprobando',
+  descargando: 'disponible',
+  al_dia: 'no_disponible',
+  lista: 'descargada',
+  error: 'error',
+};
+
+export type Actualizaciones = ReturnType<typeof crearActualizaciones>;
+
+export function crearActualizaciones({
+  db,
+  io,
+  copias,
+  ...equipo
+}: {
+  db: Base;
+  io: ServidorIo;
+  copias: Pick<Copias, 'hacerCopiaCompleta'>;
+  versionActual: string;
+  programa: ProgramaInstalado | undefined;
+  reloj: Reloj;
+}) {
+  const { reloj } = equipo;
+  const url = ajuste(db, CLAVE_SERVIDOR);
+  const actualizador = crearActualizador({
+    ...equipo,
+    credenciales: () => ({ ...credencialesDe(db), url }),
+    fijada: {
+      leer: () => ajuste(db, CLAVE_FIJADA),
+      guardar: (version) => setConfig(db, CLAVE_FIJADA, version),
+    },
+  });
+  let ultimaComprobacion: string | null = null;
+
+  function estado(): EstadoActualizador {
+    const { fase, versionActual, versionNueva, progreso, error } = actualizador.estado();
+    const disponible = fase === 'descargando' || fase === 'lista';
+    return {
+      versionActual,
+      comprobando: fase === 'comprobando',
+      disponible,
+      versionDisponible: versionNueva,
+      descargando: fase === 'descargando',
+      progreso,
+      listaParaInstalar: fase === 'lista',
+      ultimoError: error,
+      ultimaComprobacion,
+      disponibleEnEsteEquipo: actualizador.instalado,
+    };
+  }
+
+  actualizador.alCambiar(({ fase, versionNueva: version, error: detalle }, antes) => {
+    const evento = fase === antes.fase ? undefined : EVENTOS[fase];
+    if (evento === 'comprobando') ultimaComprobacion = new Date(reloj.ahora()).toISOString();
+    if (evento)
+      db.sql
+        .run`INSERT INTO actualizaciones (evento, version, detalle) VALUES (${evento}, ${version}, ${detalle})`;
+    io.emit('actualizacion:evento', { evento: evento ?? 'progreso', version, detalle, estado: estado() });
+  });
+
+  return {
+    estado,
+    async comprobar(): Promise<ResultadoComprobacion> {
+      const error = await actualizador.comprobar();
+      return { ok: !error, error, estado: estado() };
+    },
+    instalar: actualizador.instalar,
+    puerta: crearPuerta({ actualizador, reloj, emitir: (paso) => io.emit('actualizacion:arranque', paso) }),
+    versiones: crearVersiones({
+      actualizador,
+      emitir: (cambio) => io.emit('version:progreso', cambio),
+      async copiar() {
+        const copia = await copias.hacerCopiaCompleta();
+        if (!copia.ok) throw new Error(`No se ha podido hacer la copia de seguridad: ${copia.error}`);
+      },
+    }),
+    detener: actualizador.detener,
+  };
+}
+
+export const credencialesDe = (db: Base): CredencialesDeActualizacion => ({
+  url: ajuste(db, CLAVE_SERVIDOR),
+  token: ajuste(db, 'github_token'),
+});
+
+export const historialDeActualizaciones = (db: Base): RegistroActualizacion[] =>
+  db.sql.all<RegistroActualizacion>`SELECT * FROM actualizaciones ORDER BY id DESC LIMIT 50`;
+
+const ajuste = (db: Base, clave: string): string | null => getConfig(db, clave)?.trim() || null;
