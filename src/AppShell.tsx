@@ -1,6 +1,7 @@
 import { Suspense, startTransition, useState } from 'react';
 import type { IdPantalla } from '../comun/tipos/sesion.ts';
 import estilos from './AppShell.module.css';
+import { AvisoActualizacion } from './components/actualizaciones/AvisoActualizacion.tsx';
 import { PrimerosPasos } from './components/enlace/PrimerosPasos.tsx';
 import { AvisoCopiaNube } from './components/marco/AvisoCopiaNube.tsx';
 import { AvisosEnVivo } from './components/marco/AvisosEnVivo.tsx';
@@ -31,6 +32,7 @@ export function AppShell() {
       <ImpresionDeEquipo />
       <PuertaSesion>
         <PrimerosPasos />
+        <AvisoActualizacion />
         <div className={estilos.marco}>
           <AvisoCopiaNube className={estilos.aviso} />
           <AvisosEnVivo />

@@ -30,6 +30,8 @@ export async function abrirServidorSeguro(atender: RequestListener) {
   return {
     url: `https://127.0.0.1:${(servidor.address() as AddressInfo).port}`,
     certificado,
+    /** The line drops for whoever is being served. */
+    cortar: () => servidor.closeAllConnections(),
     cerrar(): void {
       servidor.close();
       servidor.closeAllConnections();

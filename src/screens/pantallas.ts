@@ -23,5 +23,8 @@ export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsD
   ),
   facturas: lazy(async () => ({ default: (await import('./Facturas/FacturasScreen.tsx')).FacturasScreen })),
   productos: lazy(() => import('./Carta/CartaScreen.tsx').then((m) => ({ default: m.CartaScreen }))),
+  actualizaciones: lazy(() =>
+    import('./Actualizaciones/ActualizacionesScreen.tsx').then((m) => ({ default: m.ActualizacionesScreen })),
+  ),
   ajustes: lazy(() => import('./Configuracion/ConfigScreen.tsx').then((m) => ({ default: m.ConfigScreen }))),
 };
