@@ -27,7 +27,11 @@ const COLUMNAS: Columna<RegistroActualizacion>[] = [
     celda({ evento }) {
       // A newer version may have written events that this one does not know.
       const [etiqueta, tono] = ETIQUETAS_EVENTO_ACTUALIZACION[evento] ?? [evento];
-      return <Insignia tono={tono}>{etiqueta}</Insignia>;
+      return (
+        <Insignia tono={tono} className={estilos.junto}>
+          {etiqueta}
+        </Insignia>
+      );
     },
   },
   { id: 'version', titulo: 'Versión', celda: ({ version }) => version ?? '—' },
