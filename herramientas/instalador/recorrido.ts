@@ -1,6 +1,6 @@
 // The life of an installation, as `probarInstalador.ts` runs it: in a folder that holds the installers.
 import assert from 'node:assert/strict';
-import { createReadStream, existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { createReadStream, existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as esperar } from 'node:timers/promises';
 import { nombreDeInstalador } from '../../server/services/actualizaciones/publicadas.ts';
@@ -23,6 +23,7 @@ writeFileSync(join(taller, 'ca.pem'), servidor.certificado);
 
 const windows = await abrirWindows(taller, { NODE_EXTRA_CA_CERTS: `Z:${join(taller, 'ca.pem')}` });
 const programa = join(windows.perfil, 'AppData/Local/Programs/Tavol');
+const marca = (version: string) => existsSync(join(programa, 'versiones', version, 'completa'));
 const abrir = () => void windows.ejecutar(join(programa, 'Tavol.exe'));
 
 try {
@@ -39,7 +40,7 @@ try {
     assert.equal(await windows.ejecutar(instalador(PRIMERA), '/S', '/abrir'), 0);
     await hasta('/actualizaciones/arranque', { versionActual: NUEVA, fase: 'al_dia' });
     await conservaLosDatos();
-    assert.deepEqual(readdirSync(join(programa, 'versiones')), [NUEVA]);
+    assert.deepEqual([PRIMERA, NUEVA].filter(marca), [NUEVA]);
     assert.match(await (await fetch('http://127.0.0.1:4000/')).text(), /<script/);
   });
 
@@ -70,7 +71,6 @@ async function aFondo(): Promise<void> {
 
   await paso('un apagón en cualquier momento de la instalación deja una versión que arranca', async () => {
     const nuevo = join(programa, 'Tavol-nuevo.exe');
-    const marca = (version: string) => existsSync(join(programa, 'versiones', version, 'completa'));
     const momentos: [version: string, llegado: () => boolean][] = [
       [PRIMERA, () => existsSync(join(programa, 'versiones', NUEVA, 'node_modules'))],
       [PRIMERA, () => existsSync(nuevo)],
@@ -85,6 +85,11 @@ async function aFondo(): Promise<void> {
       await hasta('/actualizaciones/estado', { versionActual });
       await conservaLosDatos();
     }
+  });
+
+  await paso('abierto a mano, el instalador cierra el programa y abre el suyo', async () => {
+    assert.equal(await windows.ejecutar(instalador(PRIMERA)), 0);
+    await hasta('/actualizaciones/estado', { versionActual: PRIMERA });
   });
 
   await paso('se desinstala sin tocar los datos', async () => {

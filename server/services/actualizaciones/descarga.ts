@@ -1,9 +1,8 @@
 // The folder of downloads: one installer, whole and checked, and the version that was last tried.
 import { createHash } from 'node:crypto';
-import { createReadStream, createWriteStream, readFileSync, rmSync } from 'node:fs';
-import { mkdir, readdir, rm } from 'node:fs/promises';
+import { createReadStream, readFileSync, rmSync } from 'node:fs';
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { crearAlarma, type Reloj } from '../../utils/reloj.ts';
 import { escribirEntero, PARCIAL, renombrar } from '../copias/archivos.ts';
 import { pedir, trozosDe } from './peticion.ts';
@@ -90,7 +89,9 @@ async function traer(publicada: Publicada, destino: string, { reloj, corte, alAv
   try {
     const signal = AbortSignal.any([corte, parada.signal]);
     const respuesta = await pedir(publicada.origen, publicada.url, 'application/octet-stream', signal);
-    await pipeline(comprobados(trozosDe(respuesta)), createWriteStream(destino, { flush: true }));
+    await writeFile(destino, comprobados(trozosDe(respuesta)), { flush: true }).finally(() =>
+      respuesta.destroy(),
+    );
   } catch (error) {
     throw parada.signal.aborted ? new Error('La descarga se ha quedado parada.') : error;
   } finally {
