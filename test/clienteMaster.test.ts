@@ -1,5 +1,8 @@
 // The client of the central server's API, against the played one.
-import { beforeEach, expect, test } from 'vitest';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { type ClienteMaster, crearClienteMaster } from '../server/services/tunel/protocolo/masterCliente.ts';
 import { abrirCentral, type Central, negar, saturado, silencio } from './central.ts';
 import { crearRelojDePrueba, type RelojDePrueba } from './reloj.ts';
@@ -75,7 +78,10 @@ test('a token that cannot travel in a header is not quoted in the failure', asyn
   expect(JSON.stringify(resultado)).not.toContain('secreta');
 });
 
-test('a copy goes and comes back as it is, and one that is too large is not read', async () => {
+test('a copy goes and comes back as it is; one that is too large, or cannot be written, is told apart', async () => {
+  const carpeta = mkdtempSync(join(tmpdir(), 'tavol-descarga-'));
+  onTestFinished(() => rmSync(carpeta, { recursive: true }));
+  const destino = join(carpeta, 'copia');
   const bytes = Buffer.from([0, 255, 13, 10]);
   central.atender('PUT /api/slave/backup', (subida) => {
     const headers = Object.entries(subida.cabeceras).filter(([nombre]) => nombre.startsWith('x-backup'));
@@ -84,12 +90,24 @@ test('a copy goes and comes back as it is, and one that is too large is not read
   });
   const datos = { sha256: 'abc', tomadaEn: '2026-01-01T00:00:00Z', origen: 'cierre' };
   await cliente.subirCopiaNube({ bytes, ...datos });
-  expect(await cliente.descargarCopiaNube()).toMatchObject({ ok: true, bytes, ...datos, recibidaEn: null });
-  expect(await cliente.descargarCopiaNube('previous')).toMatchObject({ status: 404, bytes: null });
+  expect(await cliente.descargarCopiaNube('latest', destino)).toMatchObject({
+    ok: true,
+    bytes: 4,
+    ...datos,
+    recibidaEn: null,
+  });
+  expect(readFileSync(destino)).toEqual(bytes);
+  expect(await cliente.descargarCopiaNube('previous', destino)).toMatchObject({ status: 404, bytes: null });
 
   central.atender('*', () => new Response('x', { headers: { 'Content-Length': '115343361' } }));
-  expect(await cliente.descargarCopiaNube()).toMatchObject({
+  expect(await cliente.descargarCopiaNube('previous', destino)).toMatchObject({
     status: 413,
     error: { code: 'PAYLOAD_TOO_LARGE' },
+  });
+
+  central.atender('*', () => new Response('x'));
+  expect(await cliente.descargarCopiaNube('previous', carpeta)).toMatchObject({
+    ok: false,
+    error: { code: 'DISCO' },
   });
 });

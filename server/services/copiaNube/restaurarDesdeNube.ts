@@ -1,5 +1,4 @@
 // Brings a copy back from the central server and stages it. The restart that applies it is the caller's.
-import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CualCopia, RestauracionDeLaNube } from '../../../comun/tipos/copiaNube.ts';
 import type { Base } from '../../db/sqlite.ts';
@@ -23,22 +22,19 @@ export async function traerCopia(
   medios: MediosDeRestauracion,
   cual: CualCopia,
 ): Promise<RestauracionDeLaNube> {
-  const descarga = await medios.cliente.descargarCopiaNube(cual);
-  if (!descarga.ok) throw falloDeDescarga(descarga, cual);
-  const { tomadaEn, origen, recibidaEn } = descarga;
-  const bytes = descarga.bytes.length;
-  const sha256 = descarga.sha256?.trim().toLowerCase() ?? '';
-  if (!/^[0-9a-f]{64}$/.test(sha256))
-    throw fallo(
-      'El master no ha enviado la firma (SHA-256) de la copia: no se restaura nada.',
-      502,
-      'SIN_FIRMA',
-    );
-
   const { carpeta, limpiar } = await carpetaTemporal(medios.directorioTemporal, 'tavol-copia-descargada-');
   try {
     const ruta = join(carpeta, 'copia-nube.sqlite');
-    await writeFile(ruta, descarga.bytes);
+    const descarga = await medios.cliente.descargarCopiaNube(cual, ruta);
+    if (!descarga.ok) throw falloDeDescarga(descarga, cual);
+    const { bytes, tomadaEn, origen, recibidaEn } = descarga;
+    const sha256 = descarga.sha256?.trim().toLowerCase() ?? '';
+    if (!/^[0-9a-f]{64}$/.test(sha256))
+      throw fallo(
+        'El master no ha enviado la firma (SHA-256) de la copia: no se restaura nada.',
+        502,
+        'SIN_FIRMA',
+      );
     if ((await sha256Archivo(ruta)) !== sha256) {
       const mensaje =
         'La copia llegó dañada del master (la firma no coincide): no se restaura nada. Inténtalo de nuevo.';
@@ -66,6 +62,8 @@ function falloDeDescarga({ status, clase, error }: DescargaMaster & { ok: false 
     return fallo('El master no acepta las credenciales de este equipo. Avisa a soporte.', 409, 'AUTH');
   if (status === 413)
     return fallo('La copia que tiene el master es más grande de lo esperado.', 502, 'DEMASIADO_GRANDE');
+  if (error?.code === 'DISCO')
+    return fallo(`No se ha podido guardar la copia en este equipo: ${error.message}`, 500, 'DISCO');
   if (!status)
     return fallo('No hay conexión con el master. Inténtalo de nuevo en un momento.', 503, error?.code);
   return fallo(

@@ -77,9 +77,9 @@ export function crearClienteMaster(entradas: EntradasDelCliente) {
           ...(version ? { 'X-App-Version': version } : {}),
         },
       }),
-    /** The caller checks the digest before it uses the bytes. */
-    descargarCopiaNube: (cual: 'latest' | 'previous' = 'latest', { timeoutMs = 300_000 } = {}) =>
-      descargar(`/api/slave/backup/${cual === 'previous' ? cual : 'latest'}`, timeoutMs),
+    /** The caller checks the digest before it uses the file, and removes it, also after a failure. */
+    descargarCopiaNube: (cual: 'latest' | 'previous', destino: string) =>
+      descargar(`/api/slave/backup/${cual}`, 300_000, destino),
 
     desbloquearReparto: (usuario: string | number) =>
       conSlaveId('POST', 'reparto/desbloquear', 8000, { usuario }),

@@ -1,4 +1,5 @@
 // One exchange with the central server, through the local end of the tunnel, and the class of its outcome.
+import { writeFile } from 'node:fs/promises';
 import { mensajeDe } from '../../../utils/fallo.ts';
 import { esRegistro, type Registro } from '../../../utils/json.ts';
 import { conTope, type Reloj } from '../../../utils/reloj.ts';
@@ -34,7 +35,8 @@ export type DescargaMaster =
       ok: true;
       status: number;
       clase: 'ok';
-      bytes: Buffer;
+      /** The size of the file that was written. */
+      bytes: number;
       sha256: string | null;
       tomadaEn: string | null;
       origen: string | null;
@@ -82,8 +84,10 @@ export function crearPeticiones({
     return conTope(reloj, peticion.timeoutMs, async (signal) => {
       try {
         const url = `http://127.0.0.1:${localPort}${ruta}`;
-        // A redirection would take the token somewhere else.
-        const envio = { method: metodo, redirect: 'manual', signal } as const;
+        // A redirection would take the token somewhere else. Unless it is an error, `fetch` keeps all of the body
+        // in memory in case it has to send it again.
+        const redirect = peticion.cuerpoBinario ? 'error' : 'manual';
+        const envio = { method: metodo, redirect, signal } as const;
         return await leer(await fetch(url, { ...envio, ...contenido(peticion, credenciales) }));
       } catch (error) {
         if (signal.aborted) return sinRespuesta({ code: 'TIMEOUT', message: 'timeout' });
@@ -100,9 +104,10 @@ export function crearPeticiones({
         retryAfterS: null,
       })),
 
-    descargar(ruta: string, timeoutMs: number): Promise<DescargaMaster> {
+    descargar(ruta: string, timeoutMs: number, destino: string): Promise<DescargaMaster> {
       const peticion = { timeoutMs, cabecerasExtra: { Accept: 'application/octet-stream' } };
-      return intercambiar('GET', ruta, peticion, leerDescarga, (error) => sinCopia(0, error));
+      const leer = (respuesta: Response) => guardarDescarga(respuesta, destino);
+      return intercambiar('GET', ruta, peticion, leer, (error) => sinCopia(0, error));
     },
   };
 }
@@ -164,7 +169,7 @@ function leerError(error: unknown): ErrorMaster | null {
   };
 }
 
-async function leerDescarga(respuesta: Response): Promise<DescargaMaster> {
+async function guardarDescarga(respuesta: Response, destino: string): Promise<DescargaMaster> {
   const { ok, status, headers, body } = respuesta;
   if (!ok) return sinCopia(status, (await leerResultado(respuesta)).error);
   const excesiva = sinCopia(413, {
@@ -175,19 +180,28 @@ async function leerDescarga(respuesta: Response): Promise<DescargaMaster> {
     await body?.cancel();
     return excesiva;
   }
-  // Only the part that is written takes memory. Joining the pieces at the end would hold the loop.
-  const sitio = Buffer.allocUnsafe(MAX_DESCARGA_BYTES);
   let recibidos = 0;
-  for await (const trozo of body ?? []) {
-    if (recibidos + trozo.length > MAX_DESCARGA_BYTES) return excesiva;
-    sitio.set(trozo, recibidos);
-    recibidos += trozo.length;
+  async function* hastaElTope() {
+    for await (const trozo of body ?? []) {
+      recibidos += trozo.length;
+      if (recibidos > MAX_DESCARGA_BYTES) return;
+      yield trozo;
+    }
   }
+  try {
+    await writeFile(destino, hastaElTope());
+  } catch (error) {
+    // Only the disk's failures name a system call: `fetch` wraps those of the network.
+    if (!(error as NodeJS.ErrnoException).syscall) throw error;
+    await body?.cancel().catch(() => {});
+    return sinCopia(0, { code: 'DISCO', message: mensajeDe(error) });
+  }
+  if (recibidos > MAX_DESCARGA_BYTES) return excesiva;
   return {
     ok,
     status,
     clase: 'ok',
-    bytes: sitio.subarray(0, recibidos),
+    bytes: recibidos,
     sha256: headers.get('X-Backup-Sha256'),
     tomadaEn: headers.get('X-Backup-Taken-At'),
     origen: headers.get('X-Backup-Origin'),
