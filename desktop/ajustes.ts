@@ -17,7 +17,7 @@ export interface AjustesLocales {
   relevo_permiso?: string;
   relevo_pendiente?: string;
   /** The last step of a take-over, left for the start that finds the restored base. */
-  relevo_limpiar?: { terminal_id: string };
+  relevo_limpiar?: { terminal_id: string; con_copia?: boolean };
   relevo_slave_id_principal?: string;
   actualizacion_credenciales?: string;
   version_fijada?: string;

@@ -1,6 +1,6 @@
 // Two programs: a terminal pairs, watches its principal and takes over when it is lost.
 
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { EstadoRelevo } from '../comun/tipos/puente.ts';
@@ -355,6 +355,20 @@ describe('the take-over', () => {
       .toBe(true);
     expect(Object.keys(pc.ajustes()).filter((clave) => /^relevo_(p|l)/.test(clave))).toEqual([]);
     expect(getConfig(baseDelPc(), 'asistente_pendiente')).toBe('no');
+  });
+
+  test('a copy that could not be put in place is fetched again, and the empty base never passes for it', async () => {
+    await pc.encender();
+    expect(await pc.cascaron.fin).toBe('reinicio');
+    rmSync(join(pc.carpetaDatos, 'restauracion-pendiente', 'pos.db'));
+    expect(await fallar()).toBe('No se ha podido poner en su sitio la copia recuperada.');
+    expect((await nuevoPrincipal().get('/api/terminal/info')).cuerpo.alta).toBe(false);
+
+    await pc.encender();
+    expect(await pc.cascaron.fin).toBe('reinicio');
+    await pc.encender();
+    expect(await nuevoPrincipal().lograr('GET', '/api/pedidos')).toMatchObject([{ total: 250 }]);
+    expect(getConfig(baseDelPc(), 'relevo_en_curso')).toBe('');
   });
 
   test('without a copy it goes on as an empty principal', async () => {

@@ -4,13 +4,14 @@ import type { ProgresoDeRelevo } from '../../comun/tipos/terminal.ts';
 import type { Base } from '../../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../../server/index.ts';
 import { parteDe } from '../../server/partes.ts';
-import { setConfig } from '../../server/services/config/configService.ts';
+import { getConfig, setConfig } from '../../server/services/config/configService.ts';
 import type { Canje } from '../../server/services/red/relevo/canje.ts';
 import { solicitar } from '../../server/services/red/relevo/solicitud.ts';
 import { retirarPorRelevo } from '../../server/services/red/revocarTerminales.ts';
 import { olvidarEnlace, RELEVO_EN_CURSO, relevoEnCurso } from '../../server/services/tunel/enlaceMaster.ts';
 import { olvidarConfigAplicada } from '../../server/services/tunel/protocolo/configRemota.ts';
 import { type Fallo, mensajeDe } from '../../server/utils/fallo.ts';
+import { leerJson } from '../../server/utils/json.ts';
 import { crearAlarma, pausa, type Reloj } from '../../server/utils/reloj.ts';
 import { intentar } from '../../server/utils/segundoPlano.ts';
 import type { Ajustes } from '../ajustes.ts';
@@ -44,8 +45,10 @@ export function crearTomaDeRelevo(dependencias: Dependencias) {
   const { ajustes, almacen, reiniciar, reloj } = dependencias;
   const alarma = crearAlarma(reloj);
   const cierre = new AbortController();
+  let copiaSinAplicar = false;
 
   function alAbrirBase(db: Base): void {
+    retomarSiFaltaLaCopia(db);
     const toma = almacen.pendiente.leer();
     const limpiar = ajustes.leer().relevo_limpiar;
     // A local copy made in the middle of a take-over would bring the mark back for good.
@@ -59,20 +62,35 @@ export function crearTomaDeRelevo(dependencias: Dependencias) {
     ajustes.guardar({ relevo_limpiar: undefined, relevo_permiso: undefined });
   }
 
+  /** No cloud copy holds the mark: a base that still has it is the empty or old one, which was not replaced. */
+  function retomarSiFaltaLaCopia(db: Base): void {
+    const toma =
+      ajustes.leer().relevo_limpiar?.con_copia && leerJson<TomaPendiente>(getConfig(db, RELEVO_EN_CURSO));
+    if (!toma) return;
+    almacen.pendiente.guardar({ ...toma, activado: true });
+    ajustes.guardar({ relevo_limpiar: undefined });
+    copiaSinAplicar = true;
+  }
+
   function alIniciado(servidor: ServidorEnMarcha | null): void {
     const toma = almacen.pendiente.leer();
     if (servidor && toma) tomar(servidor, toma).catch((error) => fracasar(servidor, error));
   }
 
   async function tomar(servidor: ServidorEnMarcha, toma: TomaPendiente): Promise<void> {
+    // It counts as a failed start: restarting at once could go on for ever.
+    if (copiaSinAplicar) throw new Error('No se ha podido poner en su sitio la copia recuperada.');
     if (!toma.activado) {
       avisar(servidor, 'activando', 'Activando este equipo…');
       await activar(servidor, toma);
     }
     avisar(servidor, 'restaurando', 'Recuperando la última copia…');
-    await restaurar(servidor);
+    const con_copia = await restaurar(servidor);
     avisar(servidor, 'reiniciando', 'Reiniciando…');
-    ajustes.guardar({ relevo_pendiente: undefined, relevo_limpiar: { terminal_id: toma.terminal_id } });
+    ajustes.guardar({
+      relevo_pendiente: undefined,
+      relevo_limpiar: { terminal_id: toma.terminal_id, con_copia },
+    });
     await reiniciar();
   }
 
@@ -107,15 +125,17 @@ export function crearTomaDeRelevo(dependencias: Dependencias) {
       : new Error(solicitud.error);
   }
 
-  async function restaurar({ app }: ServidorEnMarcha): Promise<void> {
+  /** False when the central server holds no copy. */
+  async function restaurar({ app }: ServidorEnMarcha): Promise<boolean> {
     const copiaNube = parteDe(app, 'copiaNube');
     if (!copiaNube) throw new Error('Las copias en la nube no están disponibles en este equipo.');
     for (let intento = 1; ; intento++) {
       try {
-        return void (await sinCerrar(copiaNube.restaurarDesdeNube({ cual: 'latest' })));
+        await sinCerrar(copiaNube.restaurarDesdeNube({ cual: 'latest' }));
+        return true;
       } catch (error) {
         cierre.signal.throwIfAborted();
-        if ((error as Fallo).codigo === 'SIN_COPIA') return;
+        if ((error as Fallo).codigo === 'SIN_COPIA') return false;
         if (intento === INTENTOS) throw error;
       }
       await sinCerrar(pausa(reloj, ESPERA_DE_LA_COPIA_MS));
