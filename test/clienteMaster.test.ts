@@ -78,6 +78,16 @@ test('a token that cannot travel in a header is not quoted in the failure', asyn
   expect(JSON.stringify(resultado)).not.toContain('secreta');
 });
 
+test('an upload follows no redirection, and ends at its time limit', async () => {
+  const copia = { bytes: new Blob(['x']), sha256: 'abc', tomadaEn: '2026-01-01T00:00:00Z', origen: 'cierre' };
+  central.atender('*', () => Response.redirect('http://127.0.0.1:1/', 307));
+  expect(await cliente.subirCopiaNube(copia)).toMatchObject({ status: 307, clase: 'rechazada' });
+  central.atender('*', silencio);
+  const callada = cliente.subirCopiaNube(copia);
+  await reloj.saltar(300_000);
+  expect(await callada).toMatchObject({ status: 0, error: { code: 'TIMEOUT' } });
+});
+
 test('a copy goes and comes back as it is; one that is too large, or cannot be written, is told apart', async () => {
   const carpeta = mkdtempSync(join(tmpdir(), 'tavol-descarga-'));
   onTestFinished(() => rmSync(carpeta, { recursive: true }));
@@ -89,7 +99,7 @@ test('a copy goes and comes back as it is; one that is too large, or cannot be w
     central.atender('GET /api/slave/backup/latest', () => copia);
   });
   const datos = { sha256: 'abc', tomadaEn: '2026-01-01T00:00:00Z', origen: 'cierre' };
-  await cliente.subirCopiaNube({ bytes, ...datos });
+  await cliente.subirCopiaNube({ bytes: new Blob([bytes]), ...datos });
   expect(await cliente.descargarCopiaNube('latest', destino)).toMatchObject({
     ok: true,
     bytes: 4,

@@ -10,7 +10,7 @@ export const MAX_EVENTOS_POR_PETICION = 50;
 export type CanalMaster = 'local' | 'kiosko' | 'web' | 'domicilio';
 
 export interface SubidaDeCopia {
-  bytes: Uint8Array | Blob;
+  bytes: Blob;
   sha256: string;
   tomadaEn: string;
   origen: string;

@@ -3,6 +3,7 @@ import { writeFile } from 'node:fs/promises';
 import { mensajeDe } from '../../../utils/fallo.ts';
 import { esRegistro, type Registro } from '../../../utils/json.ts';
 import { conTope, type Reloj } from '../../../utils/reloj.ts';
+import { enviarBinario } from './enviarBinario.ts';
 import type { Credenciales } from './protocolo.ts';
 
 /** Ten mebibytes above the largest copy that the central server takes. */
@@ -59,7 +60,7 @@ interface Peticion {
   autenticado?: boolean;
   cuerpo?: object;
   conSlaveId?: boolean;
-  cuerpoBinario?: Uint8Array | Blob;
+  cuerpoBinario?: Blob;
   cabecerasExtra?: Record<string, string>;
 }
 
@@ -84,11 +85,11 @@ export function crearPeticiones({
     return conTope(reloj, peticion.timeoutMs, async (signal) => {
       try {
         const url = `http://127.0.0.1:${localPort}${ruta}`;
-        // A redirection would take the token somewhere else. Unless it is an error, `fetch` keeps all of the body
-        // in memory in case it has to send it again.
-        const redirect = peticion.cuerpoBinario ? 'error' : 'manual';
-        const envio = { method: metodo, redirect, signal } as const;
-        return await leer(await fetch(url, { ...envio, ...contenido(peticion, credenciales) }));
+        const envio = { method: metodo, signal, ...contenido(peticion, credenciales) };
+        if (peticion.cuerpoBinario)
+          return await leer(await enviarBinario(url, envio, peticion.cuerpoBinario));
+        // A redirection would take the token somewhere else.
+        return await leer(await fetch(url, { ...envio, redirect: 'manual' }));
       } catch (error) {
         if (signal.aborted) return sinRespuesta({ code: 'TIMEOUT', message: 'timeout' });
         return sinRespuesta({ code: 'NETWORK', message: textoDelFallo(error, credenciales.token) });
@@ -128,14 +129,11 @@ export function textoDelFallo(error: unknown, token: string): string {
   return token.trim() ? texto.replaceAll(token.trim(), '***') : texto;
 }
 
-function contenido(peticion: Peticion, { slaveId, token }: Credenciales): RequestInit {
-  const { cuerpo, conSlaveId, cuerpoBinario, cabecerasExtra } = peticion;
+function contenido(peticion: Peticion, { slaveId, token }: Credenciales) {
+  const { cuerpo, conSlaveId, cabecerasExtra } = peticion;
   const headers: Record<string, string> = { Accept: 'application/json', ...cabecerasExtra };
   if (slaveId) headers['X-Slave-Id'] = slaveId;
   if (token) headers.Authorization = `Bearer ${token}`;
-  if (cuerpoBinario) {
-    return { headers: { ...headers, 'Content-Type': 'application/octet-stream' }, body: cuerpoBinario };
-  }
   if (!cuerpo) return { headers };
   return {
     headers: { ...headers, 'Content-Type': 'application/json' },
