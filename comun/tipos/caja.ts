@@ -89,6 +89,8 @@ export interface ResultadoCajon {
   error: string | null;
 }
 
+export type MovimientoAnotado = MovimientoCaja & { cajon: ResultadoCajon };
+
 export type AperturaHecha = ResultadoCajon & {
   apertura: AperturaCajon;
   movimiento: MovimientoCaja | null;
@@ -169,6 +171,10 @@ export interface PeriodoPendiente extends Movimientos, DetalleDePeriodo {
 }
 
 // ---- Close-outs
+
+/** The face values that are counted, in cents. */
+export const BILLETES = [10000, 5000, 2000, 1000, 500] as const;
+export const MONEDAS = [200, 100, 50, 20, 10, 5] as const;
 
 /** Face value in cents to units. */
 export type Recuento = Record<string, number>;
@@ -303,6 +309,12 @@ export interface PagosPendientes {
   total: number;
 }
 
+/** Some days of one till, or of `todas`. */
+export type DiasDeCaja = { desde: string; hasta: string; caja: string };
+
+/** What a list of movements can be narrowed to. */
+export type ClaseDeApunte = TipoMovimiento | 'entrega' | 'apertura';
+
 export interface MovimientosDeDias extends Movimientos {
   caja: string;
   desde: string;
@@ -317,6 +329,9 @@ export interface InvitacionesDeDias extends Invitaciones {
 }
 
 // ---- Money collected in some days
+
+/** What the summary is asked with; an empty filter lets everything through. */
+export type ConsultaDeResumen = DiasDeCaja & { metodo: string; origen: string; repartidor_id: string };
 
 export interface FiltrosResumen {
   desde: string;

@@ -25,3 +25,9 @@ export type ClienteFiscal = Omit<
   Cliente,
   'veces_llamado' | 'nombre_manual' | 'direccion_manual' | 'created_at'
 >;
+
+/** Body of POST and PUT /api/clientes; an empty text clears its field. */
+export type DatosDeCliente = Record<
+  'nombre' | 'telefono' | 'direccion' | 'nif' | 'razon_social' | 'direccion_fiscal' | 'email',
+  string
+> & { siempre_factura_completa: boolean };

@@ -36,3 +36,7 @@ export interface CambiosDeEquipo {
 
 /** `principalRecupera`: the till that was given up received the principal's money, so the principal has its own again. */
 export type EquipoCambiado = EquipoConectado & { principalRecupera?: boolean };
+
+export const PRINCIPAL = 'principal';
+/** Stands for every till in filters. */
+export const TODAS = 'todas';

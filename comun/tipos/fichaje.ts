@@ -77,3 +77,13 @@ export interface ResumenDeHoras {
   camareros: HorasDeCamarero[];
   minutos_total: number;
 }
+
+/** What GET /api/fichajes/camareros answers. */
+export interface RegistroDeFichajes {
+  fichajes: (FichajeCamarero & { equipo_nombre: string | null })[];
+  resumen: ResumenDeHoras;
+}
+
+export const LARGO_MAXIMO_CODIGO = 8;
+
+export const codigoPersonalValido = (valor: unknown): boolean => /^\d{4,8}$/.test(String(valor ?? ''));

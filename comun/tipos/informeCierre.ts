@@ -125,3 +125,11 @@ export interface InformeCierre extends Partial<SeccionesDeVentas>, Cobrado {
 
 /** `false` prints that section without VAT. */
 export type IvaPorSeccion = Partial<Record<Seccion, boolean>>;
+
+/** A report that closes nothing; without `jornada`, the global one is of the business day that is running. */
+export interface ConsultaDeInforme {
+  modo: 'parcial' | 'global';
+  caja: string;
+  secciones: readonly Seccion[];
+  jornada?: string;
+}

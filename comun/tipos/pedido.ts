@@ -18,6 +18,12 @@ export type EstadoPedido = (typeof ESTADOS)[number];
 export const TIPOS_PEDIDO = ['mesa', 'recogida', 'delivery'] as const;
 export type TipoPedido = (typeof TIPOS_PEDIDO)[number];
 
+export const ETIQUETAS_TIPO_PEDIDO: Readonly<Record<TipoPedido, string>> = {
+  mesa: 'Mesa',
+  recogida: 'Recogida',
+  delivery: 'Delivery',
+};
+
 export const ORIGENES = ['tpv', 'retell', 'web', 'kiosko', 'camarero'] as const;
 export type OrigenPedido = (typeof ORIGENES)[number];
 

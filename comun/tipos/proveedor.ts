@@ -1,5 +1,15 @@
 // A supplier's sheet. Money is whole cents; instants are UTC text.
 
+export const FORMAS_PAGO_PROVEEDOR = [
+  { value: '', label: 'Sin indicar' },
+  { value: 'efectivo', label: 'Efectivo' },
+  { value: 'transferencia', label: 'Transferencia' },
+  { value: 'domiciliacion', label: 'Domiciliación (recibo)' },
+  { value: 'tarjeta', label: 'Tarjeta' },
+  { value: 'pagare', label: 'Pagaré o confirming' },
+  { value: 'otro', label: 'Otra' },
+] as const;
+
 export interface DatosProveedor {
   nif: string | null;
   razon_social: string | null;
@@ -26,6 +36,9 @@ export interface DatosProveedor {
   iban: string | null;
   pedido_minimo: number | null;
 }
+
+/** Body of POST /api/proveedores. */
+export type NuevoProveedor = DatosProveedor & { nombre: string };
 
 /** With what the tills paid it and got back; payments through the bank are not known here. */
 export interface Proveedor extends DatosProveedor {

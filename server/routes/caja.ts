@@ -1,5 +1,6 @@
 import type { Request } from 'express';
 import type { MovimientoCaja } from '../../comun/tipos/caja.ts';
+import { TODAS } from '../../comun/tipos/equipo.ts';
 import type { IvaPorSeccion } from '../../comun/tipos/informeCierre.ts';
 import { baseDe, crearRouter, ioDe, lectorDe } from '../compartidos.ts';
 import { guardarSinMas, transaccion } from '../db/sqlite.ts';
@@ -25,7 +26,7 @@ import {
 import { abrirCajon, abrirPorMovimiento, CAJON_SIN_ABRIR } from '../services/caja/cajonService.ts';
 import { cierresACsv } from '../services/caja/cierresCsv.ts';
 import { deCierre, generar, type OpcionesInforme } from '../services/caja/informesCierreService.ts';
-import { cajaDe, cajaElegida, equipoDeReq, listarCajas, TODAS } from '../services/equipos/equiposService.ts';
+import { cajaDe, cajaElegida, equipoDeReq, listarCajas } from '../services/equipos/equiposService.ts';
 import {
   imprimirInformeCierre,
   imprimirMovimientoCaja,

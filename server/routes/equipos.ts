@@ -1,5 +1,6 @@
 import type { Request } from 'express';
 import type { EquipoConectado } from '../../comun/tipos/equipo.ts';
+import { PRINCIPAL } from '../../comun/tipos/equipo.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { transaccion } from '../db/sqlite.ts';
 import { PULSO_CAJON } from '../services/caja/cajonService.ts';
@@ -10,7 +11,6 @@ import {
   guardarAjustes,
   idCanonico,
   listarEquipos,
-  PRINCIPAL,
 } from '../services/equipos/equiposService.ts';
 import { crearDestino, type Destino, imprimirEn, probarEn } from '../services/impresion/destinoImpresion.ts';
 import { fallo } from '../utils/fallo.ts';

@@ -13,6 +13,7 @@ interface PropsDeGrupo<V> {
     icono?: LucideIcon;
     soloIcono?: boolean;
     disabled?: boolean;
+    title?: string;
   }[];
   value: V;
   onChange(valor: V): void;
@@ -23,13 +24,13 @@ interface PropsDeGrupo<V> {
 export function Grupo<V extends string | number | boolean>(props: PropsDeGrupo<V>) {
   return (
     <div className={clases(estilos.grupo, props.className)} role="radiogroup" aria-label={props.etiqueta}>
-      {props.opciones.map(({ value, label, icono, soloIcono, disabled }) => (
+      {props.opciones.map(({ value, label, icono, soloIcono, disabled, title }) => (
         <Boton
           key={String(value)}
           role="radio"
           aria-checked={value === props.value}
           aria-label={soloIcono ? label : undefined}
-          title={soloIcono ? label : undefined}
+          title={soloIcono ? label : title}
           icono={icono}
           disabled={disabled}
           onClick={() => props.onChange(value)}

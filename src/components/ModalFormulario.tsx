@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { clases } from '../utils/clases.ts';
+import { Banda } from './Banda.tsx';
 import { Boton } from './Boton.tsx';
 import { alFinal, Modal } from './Modal.tsx';
 import estilos from './ModalFormulario.module.css';
@@ -14,6 +15,8 @@ interface PropsDeFormulario {
   listo: boolean;
   ocupado?: boolean;
   ancho?: 'mayor';
+  /** Why it was refused; it stands in the foot, and takes the place of the browser's own checks. */
+  error?: string;
   alEnviar(): unknown;
   alCerrar(): void;
   className?: string;
@@ -33,22 +36,30 @@ export function ModalFormulario({ titulo, enviar, listo, ocupado = false, ...pro
       ocupado={ocupado}
       alCerrar={props.alCerrar}
       pie={
-        <Boton
-          tecla
-          tono="lleno"
-          {...props.boton}
-          className={alFinal}
-          type="submit"
-          form={formulario}
-          disabled={!sePuede}
-          trabajando={ocupado}
-        >
-          {enviar}
-        </Boton>
+        <>
+          {props.error && (
+            <Banda tipo="mal" className={estilos.error}>
+              {props.error}
+            </Banda>
+          )}
+          <Boton
+            tecla
+            tono="lleno"
+            {...props.boton}
+            className={alFinal}
+            type="submit"
+            form={formulario}
+            disabled={!sePuede}
+            trabajando={ocupado}
+          >
+            {enviar}
+          </Boton>
+        </>
       }
     >
       <form
         id={formulario}
+        noValidate={props.error !== undefined}
         className={clases(estilos.formulario, props.className)}
         onSubmit={(evento) => {
           evento.preventDefault();

@@ -17,6 +17,9 @@ export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsD
   historial: lazy(() =>
     import('./Historial/HistorialScreen.tsx').then((m) => ({ default: m.HistorialScreen })),
   ),
+  caja: lazy(async () => ({ default: (await import('./Caja/CajaScreen.tsx')).CajaScreen })),
+  fichajes: lazy(async () => ({ default: (await import('./Fichajes/FichajesScreen.tsx')).FichajesScreen })),
+  clientes: lazy(async () => ({ default: (await import('./Clientes/ClientesScreen.tsx')).ClientesScreen })),
   informes: lazy(() => import('./Informes/InformesScreen.tsx').then((m) => ({ default: m.InformesScreen }))),
   analitica: lazy(() =>
     import('./Analitica/AnaliticaScreen.tsx').then((m) => ({ default: m.AnaliticaScreen })),

@@ -10,6 +10,8 @@ export interface Capa {
 
 const capas: { current: Capa }[] = [];
 
+export const hayCapas = (): boolean => capas.length > 0;
+
 const TOMA_EL_INTRO = 'button, a, textarea, form, [role="button"], [contenteditable="true"]';
 
 /** Dialogs call it for the keys pressed inside them; those pressed anywhere else are heard here. */

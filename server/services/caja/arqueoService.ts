@@ -1,11 +1,15 @@
 // The cash count by notes and coins. Face values are cents.
-import type { FilaDeRecuento, Recuento, RecuentoDetallado } from '../../../comun/tipos/caja.ts';
+import {
+  BILLETES,
+  type FilaDeRecuento,
+  MONEDAS,
+  type Recuento,
+  type RecuentoDetallado,
+} from '../../../comun/tipos/caja.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
 
-export const BILLETES = [10000, 5000, 2000, 1000, 500] as const;
-export const MONEDAS = [200, 100, 50, 20, 10, 5] as const;
 export const MAX_UNIDADES = 100_000;
 const MAX_EFECTIVO = 1_000_000_000_000;
 

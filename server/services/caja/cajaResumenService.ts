@@ -1,9 +1,10 @@
 // How much money was collected in some days, by method and origin. It is for looking up: it closes nothing.
 import type { PedidoCobrado, ResumenDeDias, TotalesResumen } from '../../../comun/tipos/caja.ts';
+import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { limitesDeDias } from '../config/jornadaService.ts';
-import { lectorDeNombres, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
+import { lectorDeNombres } from '../equipos/equiposService.ts';
 import { importesDePedidos } from './cobrosService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
 

@@ -8,10 +8,11 @@ import {
   TIPOS_APERTURA,
   type TipoApertura,
 } from '../../../comun/tipos/caja.ts';
+import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
-import { cajaDe, cajaElegida, PRINCIPAL } from '../equipos/equiposService.ts';
+import { cajaDe, cajaElegida } from '../equipos/equiposService.ts';
 import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';

@@ -5,11 +5,12 @@ import type {
   CierreConDetalle,
   MovimientoCaja,
 } from '../../../comun/tipos/caja.ts';
+import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { jornadaDe, limitesDeDias } from '../config/jornadaService.ts';
-import { cajaDe, cajaElegida, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
+import { cajaDe, cajaElegida } from '../equipos/equiposService.ts';
 import { registrar as auditar } from '../facturacion/auditoria.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { type Arqueado, calcularArqueo, detalleDeCierre, leerEfectivo, vacio } from './arqueoService.ts';

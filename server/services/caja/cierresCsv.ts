@@ -2,11 +2,11 @@
 import { type CeldaCsv, textoCsv } from '../../../comun/csv.ts';
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
 import type { CierreCaja, FilaDeRecuento } from '../../../comun/tipos/caja.ts';
+import { BILLETES, MONEDAS } from '../../../comun/tipos/caja.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
 import { jornadaDe } from '../config/jornadaService.ts';
 import { lectorDeNombres } from '../equipos/equiposService.ts';
-import { BILLETES, MONEDAS } from './arqueoService.ts';
 import { valorFacial } from './ticketCierre.ts';
 
 type Columna = [cabecera: string, valor: (cierre: CierreCaja) => CeldaCsv];

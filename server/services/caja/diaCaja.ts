@@ -7,10 +7,11 @@ import type {
   PagosPendientes,
   PedidoSinPagar,
 } from '../../../comun/tipos/caja.ts';
+import { TODAS } from '../../../comun/tipos/equipo.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { hoyYMD } from '../../utils/fechas.ts';
 import { limitesDeDias, limitesDia } from '../config/jornadaService.ts';
-import { nombreDeEquipo, TODAS } from '../equipos/equiposService.ts';
+import { nombreDeEquipo } from '../equipos/equiposService.ts';
 import { cierreConSalidas } from './cierresCaja.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
 import { repartirMovimientos } from './movimientosCaja.ts';

@@ -1,4 +1,6 @@
 // The close-out reports: of the tills as they are now, of one business day, and of a close-out already made.
+
+import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
 import {
   type Arqueo,
   type CajaAbierta,
@@ -14,14 +16,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { leerJson } from '../../utils/json.ts';
 import { jornadaDe, limitesJornada } from '../config/jornadaService.ts';
-import {
-  cajaElegida,
-  listarCajas,
-  listarEquipos,
-  nombreDeEquipo,
-  PRINCIPAL,
-  TODAS,
-} from '../equipos/equiposService.ts';
+import { cajaElegida, listarCajas, listarEquipos, nombreDeEquipo } from '../equipos/equiposService.ts';
 import { detalleDeCierre } from './arqueoService.ts';
 import {
   type EstadoDeCaja,

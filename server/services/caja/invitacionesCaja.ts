@@ -1,8 +1,9 @@
 // What was given away: neither a sale nor cash, but shown at its menu value when a till is closed.
 import type { Invitaciones, LineaInvitada } from '../../../comun/tipos/caja.ts';
+import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
 import type { TipoInvitacion } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { lectorDeCajas, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
+import { lectorDeCajas } from '../equipos/equiposService.ts';
 
 interface Fila extends Omit<LineaInvitada, 'tipo' | 'descuento' | 'valor' | 'equipo' | 'caja'> {
   invitacion_tipo: TipoInvitacion | null;

@@ -8,11 +8,12 @@ import {
   TIPOS_MOVIMIENTO,
   type TipoMovimiento,
 } from '../../../comun/tipos/caja.ts';
+import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { limitesDeDias } from '../config/jornadaService.ts';
-import { cajaBase, cajaDe, cajaElegida, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
+import { cajaBase, cajaDe, cajaElegida } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';
 import { guardar as guardarMotivo } from './cajaMotivosService.ts';

@@ -9,10 +9,11 @@ import type {
   PeriodoPendiente,
   ResumenVentas,
 } from '../../../comun/tipos/caja.ts';
+import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc, nowUtc, ymdLocalDeUtc } from '../../utils/fechas.ts';
 import { esNoche, jornadaDe, leerHoras, limitesDia, limitesJornada } from '../config/jornadaService.ts';
-import { nombreDeEquipo, PRINCIPAL, TODAS } from '../equipos/equiposService.ts';
+import { nombreDeEquipo } from '../equipos/equiposService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
 import { repartirMovimientos } from './movimientosCaja.ts';
 

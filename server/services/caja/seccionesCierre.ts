@@ -1,11 +1,13 @@
 // The sales and voids sections of a close-out report.
+
+import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import type { Seccion, SeccionesDeVentas, Valor } from '../../../comun/tipos/informeCierre.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
 import { ivaLocal } from '../config/datosLocal.ts';
 import { leerHoras } from '../config/jornadaService.ts';
-import { lectorDeNombres, PRINCIPAL } from '../equipos/equiposService.ts';
+import { lectorDeNombres } from '../equipos/equiposService.ts';
 import { type Anulacion, listar as listarAnulaciones } from '../pedidos/anulacionesService.ts';
 import { type Venta, ventasEntre } from './ventasPeriodo.ts';
 

@@ -1,8 +1,9 @@
 // The sales of a period, each line with its share of what the order was charged.
+
+import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { ivaLocal } from '../config/datosLocal.ts';
-import { PRINCIPAL } from '../equipos/equiposService.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { pedidosContadosDelPeriodo } from './periodosCaja.ts';
 

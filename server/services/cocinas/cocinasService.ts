@@ -1,9 +1,10 @@
 // The restaurant has two kitchens. Each has a name, a printer and the device that holds the printer.
 import type { Cocina, IdCocina } from '../../../comun/tipos/cocina.ts';
+import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
-import { idDeTerminal, PRINCIPAL } from '../equipos/equiposService.ts';
+import { idDeTerminal } from '../equipos/equiposService.ts';
 import { leerTerminal } from '../equipos/terminalesService.ts';
 
 export const COCINAS: readonly IdCocina[] = [1, 2];

@@ -1,15 +1,14 @@
 // The devices that sell: this PC (`principal`) and the paired terminals (`t<id>`), and the till of each.
 import type { AjustesDeEquipo, Caja, CambiosDeEquipo, Equipo } from '../../../comun/tipos/equipo.ts';
+import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 
-export const PRINCIPAL = 'principal';
 /** Origins of money that comes without a device; they carry no till. */
 export const ORIGEN_MASTER = 'master';
 export const ORIGEN_ONLINE = 'online';
-export const TODAS = 'todas';
 
 /** The terminal till that receives the principal's money while the principal has no till. */
 const CLAVE_DESTINO = 'caja_principal_destino';

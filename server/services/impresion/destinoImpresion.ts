@@ -1,11 +1,13 @@
 // A printer hangs from the principal PC or from a terminal; a destination prints on either in the same way.
+
+import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import type { ImpresoraWindows, TrabajoImpresion } from '../../../comun/tipos/puente.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { getConfig } from '../config/configService.ts';
 import { equiposConectados } from '../equipos/equiposConectados.ts';
-import { ajustesDe, esTerminal, nombreDeEquipo, PRINCIPAL } from '../equipos/equiposService.ts';
+import { ajustesDe, esTerminal, nombreDeEquipo } from '../equipos/equiposService.ts';
 import {
   comprobarImpresoraConectada,
   imprimirBuffer,

@@ -1,11 +1,12 @@
 // The customer ticket of an order: attempts at printing it, and the row that remembers how the last one went.
+
+import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import type { ImpresionActualizada } from '../../../comun/tipos/impresion.ts';
 import type { ImpresionTicket, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { getConfig } from '../config/configService.ts';
-import { PRINCIPAL } from '../equipos/equiposService.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import { datosTicketCliente } from './datosTicketCliente.ts';

@@ -1,12 +1,13 @@
 // The customer displays of the premises: each till's state, who may see it, and the wait for its next change.
 import { hash, randomBytes } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
+import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import type { AjustesDePantalla, RespuestaAPantalla } from '../../../comun/tipos/pantallaCliente.ts';
 import { transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { obtenerIpLocal } from '../../utils/network.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
-import { equipoDeReq, PRINCIPAL } from '../equipos/equiposService.ts';
+import { equipoDeReq } from '../equipos/equiposService.ts';
 import { autenticar } from '../equipos/terminalesService.ts';
 import { leerAspecto } from './ajustes.ts';
 import { cajasConPantalla, crearEmparejamiento, listarPantallas } from './emparejamiento.ts';

@@ -1,9 +1,11 @@
 // The register of everything taken away from orders. It only records: rows are added, never deleted, and stop
 // counting when what they tell of comes back.
+
+import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import { asegurarDisparador } from '../../db/disparadores.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { cajaDe, PRINCIPAL } from '../equipos/equiposService.ts';
+import { cajaDe } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 
 export interface Anulacion {

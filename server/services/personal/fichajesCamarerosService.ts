@@ -8,6 +8,7 @@ import type {
   FichajeCamarero,
   TipoFichajeCamarero,
 } from '../../../comun/tipos/fichaje.ts';
+import { codigoPersonalValido } from '../../../comun/tipos/fichaje.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -46,7 +47,7 @@ export function ficharConCodigo(
   const origen = equipo || 'principal';
   const bloqueo = intentos.get(origen)?.hasta ?? 0;
   if (bloqueo > ahora) throw bloqueado(bloqueo - ahora);
-  const camarero = validarCodigo(codigo) ? camareroConCodigo(db, String(codigo)) : undefined;
+  const camarero = codigoPersonalValido(codigo) ? camareroConCodigo(db, String(codigo)) : undefined;
   if (!camarero) throw anotarFallo(intentos, origen, ahora);
   intentos.delete(origen);
   return transaccion(db, () => {
@@ -87,7 +88,7 @@ export function ponerCodigo(db: Base, id: number, codigo: unknown): CodigoDeCama
   return transaccion(db, () => {
     const { nombre, activo } = obtenerCamarero(db, id);
     if (!activo) throw fallo('Ese camarero está dado de baja', 409);
-    if (!validarCodigo(codigo)) throw fallo('El código debe tener de 4 a 8 números', 400);
+    if (!codigoPersonalValido(codigo)) throw fallo('El código debe tener de 4 a 8 números', 400);
     const hash = hashCodigo(db, String(codigo));
     if (db.sql.get`SELECT 1 FROM camareros WHERE codigo_hash = ${hash} AND activo = 1 AND id <> ${id}`)
       throw fallo('Ese código ya lo usa otro camarero. Elige uno distinto.', 409);
@@ -120,8 +121,6 @@ export function sugerirCodigo(db: Base, largo = 4): string | null {
   }
   return null;
 }
-
-export const validarCodigo = (valor: unknown): boolean => /^\d{4,8}$/.test(String(valor ?? ''));
 
 /** None of the waiters' clock-ins had been sent before they were numbered: all get new numbers. */
 export const asegurarEsquema = (db: Base): void =>

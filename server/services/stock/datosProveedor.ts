@@ -3,6 +3,7 @@
 import { validarNifLibre } from '../../../comun/nif.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import type { DatosProveedor } from '../../../comun/tipos/proveedor.ts';
+import { FORMAS_PAGO_PROVEEDOR } from '../../../comun/tipos/proveedor.ts';
 import { fallo } from '../../utils/fallo.ts';
 
 export const TEXTOS = {
@@ -25,16 +26,6 @@ export const TEXTOS = {
   titular_cuenta: 160,
   notas: 600,
 } as const;
-
-export const FORMAS_PAGO = [
-  '',
-  'efectivo',
-  'transferencia',
-  'domiciliacion',
-  'tarjeta',
-  'pagare',
-  'otro',
-] as const;
 
 const MAX_NOMBRE = 120;
 
@@ -63,7 +54,7 @@ export function limpiarCampos(datos: Record<string, unknown>): Partial<DatosProv
   if (datos.nif !== undefined) campos.nif = validarNif(datos.nif);
   if (datos.iban !== undefined) campos.iban = validarIban(datos.iban) || null;
   if (datos.forma_pago !== undefined) {
-    const forma = FORMAS_PAGO.find((admitida) => admitida === aTexto(datos.forma_pago));
+    const forma = FORMAS_PAGO_PROVEEDOR.find(({ value }) => value === aTexto(datos.forma_pago))?.value;
     if (forma === undefined) throw fallo('La forma de pago no es válida', 400);
     campos.forma_pago = forma || null;
   }

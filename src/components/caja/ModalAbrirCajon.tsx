@@ -8,7 +8,9 @@ import {
   DESTINO_VACIO,
   destinoCompleto,
   destinoMovimientoACampos,
+  LEY_DEL_EFECTIVO,
   motivosDeTipo,
+  PAGO_A_EMPRESA,
   repartidorDeDestino,
   TIPOS_APERTURA_CAJON,
 } from '../../utils/caja/movimientosCaja.ts';
@@ -39,13 +41,6 @@ const TITULO = (
     Abrir el cajón
   </span>
 );
-
-const PAGO_A_EMPRESA = {
-  titulo: 'Pago en efectivo a una empresa',
-  texto:
-    'La ley no permite pagar en efectivo 1.000 € o más a una empresa o profesional (tampoco en varios pagos). ¿Anotar esta salida de todos modos?',
-  seguir: 'Anotar de todos modos',
-};
 
 /** The drawer opens by hand only with a reason, which stays in the log. */
 export function ModalAbrirCajon({ onCerrar, onAbierto, caja }: PropsDeAbrirCajon) {
@@ -121,8 +116,7 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
         <>
           {pasaDelLimite && (
             <Banda tipo="ojo" className={estilos.ley}>
-              Con una empresa o profesional no se puede pagar en efectivo 1.000 € o más (Ley 7/2012): paga por
-              el banco.
+              {LEY_DEL_EFECTIVO}
             </Banda>
           )}
           <Boton

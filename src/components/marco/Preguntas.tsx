@@ -22,7 +22,7 @@ export function Preguntas() {
         </>
       }
     >
-      {texto && <p>{texto}</p>}
+      {texto && <p style={{ whiteSpace: 'pre-line' }}>{texto}</p>}
     </Modal>
   ));
 }

@@ -1,5 +1,5 @@
 import { Delete } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { clases } from '../../utils/clases.ts';
 import { explicarFalloDePin } from '../../utils/sesion/textosPersonal.ts';
 import { Boton } from '../Boton.tsx';
@@ -16,29 +16,47 @@ interface PropsDeTecladoPin {
   bloqueado?: boolean;
   /** With it there is an «Atrás» key beside the 0. */
   alVolver?: () => void;
+  /** For a code that may be longer than a PIN: it needs a key that ends it, `aceptar`. */
+  largo?: number;
+  aceptar?: ReactNode;
 }
 
 const CIFRAS = ['1', '2', '3', '4', '5', '6', '7', '8', '9'];
 
-/** Four dots, a status line and a keypad. */
-export function TecladoPin({ digitos, alCambiar, estado, mal, bloqueado, alVolver }: PropsDeTecladoPin) {
+/** A dot for each digit, a status line and a keypad. */
+export function TecladoPin(props: PropsDeTecladoPin) {
+  const { digitos, alCambiar, estado, mal, bloqueado, alVolver, largo = LARGO_PIN, aceptar } = props;
   const tecla = (cifra: string) => (
     <button
       key={cifra}
       type="button"
       className={estilos.tecla}
       disabled={bloqueado}
-      onClick={() => digitos.length < LARGO_PIN && alCambiar(digitos + cifra)}
+      onClick={() => digitos.length < largo && alCambiar(digitos + cifra)}
     >
       {cifra}
     </button>
   );
+  const borrar = (
+    <button
+      type="button"
+      className={clases(estilos.tecla, estilos.mando)}
+      aria-label="Borrar"
+      disabled={bloqueado || (Boolean(aceptar) && !digitos)}
+      onClick={() => alCambiar(digitos.slice(0, -1))}
+    >
+      <Delete aria-hidden />
+    </button>
+  );
   return (
     <div className={estilos.teclado}>
-      <div className={estilos.puntos} role="img" aria-label={`${digitos.length} de ${LARGO_PIN} números`}>
-        {Array.from({ length: LARGO_PIN }, (_, n) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the dots are their places.
-          <span key={n} className={clases(n < digitos.length && estilos.lleno)} />
+      <div className={estilos.puntos} role="img" aria-label={`${digitos.length} de ${largo} números`}>
+        {Array.from({ length: largo }, (_, n) => (
+          <span
+            // biome-ignore lint/suspicious/noArrayIndexKey: the dots are their places.
+            key={n}
+            className={clases(n < digitos.length && estilos.lleno, n >= LARGO_PIN && estilos.opcional)}
+          />
         ))}
       </div>
       <p className={clases(estilos.estado, mal && estilos.mal)} role="status">
@@ -50,26 +68,20 @@ export function TecladoPin({ digitos, alCambiar, estado, mal, bloqueado, alVolve
           <Boton className={estilos.mando} onClick={alVolver}>
             Atrás
           </Boton>
+        ) : aceptar ? (
+          borrar
         ) : (
           <span />
         )}
         {tecla('0')}
-        <button
-          type="button"
-          className={clases(estilos.tecla, estilos.mando)}
-          aria-label="Borrar"
-          disabled={bloqueado}
-          onClick={() => alCambiar(digitos.slice(0, -1))}
-        >
-          <Delete aria-hidden />
-        </button>
+        {aceptar ?? borrar}
       </div>
     </div>
   );
 }
 
 /** A personal PIN being typed: its digits, what the server said of it, and the lock after too many wrong ones. */
-export function usarPinPersonal() {
+export function usarPinPersonal(enReposo: ReactNode = 'Escribe tu PIN') {
   const [digitos, ponerDigitos] = useState('');
   const [mensaje, ponerMensaje] = useState('');
   const [bloqueo, ponerBloqueo] = useState(0);
@@ -79,11 +91,13 @@ export function usarPinPersonal() {
     const reloj = setInterval(() => ponerBloqueo((segundos) => segundos - 1), 1_000);
     return () => clearInterval(reloj);
   }, [bloqueado]);
+  const callar = useCallback(() => ponerMensaje(''), []);
   return {
+    callar,
     digitos,
     ponerDigitos,
     bloqueado,
-    estado: bloqueado ? `Bloqueado ${bloqueo} s` : mensaje || 'Escribe tu PIN',
+    estado: bloqueado ? `Bloqueado ${bloqueo} s` : mensaje || enReposo,
     mal: bloqueado || mensaje !== '',
     limpiar() {
       ponerDigitos('');

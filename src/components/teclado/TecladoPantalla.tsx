@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { usarAjustes } from '../../utils/ajustes/ajustes.ts';
 import { clases } from '../../utils/clases.ts';
 import {
+  admiteTeclado,
   borrarAtras,
   type CampoDeTexto,
   CLASE_TECLADO,
@@ -61,7 +62,9 @@ function Panel({ campo, soltar }: { campo: CampoDeTexto; soltar(): void }) {
     const admitido = campo.dispatchEvent(eventoIntro('keydown'));
     campo.dispatchEvent(eventoIntro('keyup'));
     if (admitido && campo.form) enviarComoIntro(campo.form);
-    soltar();
+    // A field that takes Enter to hand the focus to the next one hands it the keyboard too.
+    const siguiente = document.activeElement;
+    if (admitido || siguiente === campo || !admiteTeclado(siguiente)) soltar();
   }
 
   const clase = campo.dataset.modoTeclado as TipoDeTeclado;

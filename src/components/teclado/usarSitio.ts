@@ -11,8 +11,9 @@ let posicionArrastrada: { left: number; top: number } | undefined;
 let veloConHueco: HTMLElement | undefined;
 
 /**
- * Where the keyboard stands: under the dialog that it serves, beside what a screen marks `data-sin-tapar`, else off
- * its field; or where it was dragged by its handle.
+ * Where the keyboard stands: under the dialog that it serves, the keypad over a right column marked
+ * `data-sitio-teclado`, beside what a screen marks `data-sin-tapar`, else off its field; or where it was dragged by
+ * its handle.
  */
 export function usarSitio(campo: CampoDeTexto, distribucion: unknown) {
   const panel = useRef<HTMLDivElement>(null);
@@ -71,6 +72,9 @@ function hacerHueco(velo: HTMLElement, panel: HTMLElement, campo: CampoDeTexto):
 }
 
 function sitioEnPantalla(campo: CampoDeTexto, panel: HTMLElement): CSSProperties | undefined {
+  if (campo.dataset.modoTeclado !== 'texto' && document.querySelector('[data-sitio-teclado]')) {
+    return { left: 'auto', right: 'var(--e2)', translate: 'none' };
+  }
   const libre = document.querySelector('[data-sin-tapar]')?.getBoundingClientRect().left ?? 0;
   if (libre > panel.offsetWidth) {
     return { left: `calc(${libre - panel.offsetWidth}px - var(--e2))`, translate: 'none' };

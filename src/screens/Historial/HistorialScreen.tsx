@@ -77,7 +77,7 @@ export function HistorialScreen() {
         </Boton>
       </header>
       <BandaDeError error={error} ponerError={ponerError} />
-      <div className={estilos.lista}>
+      <div className={piezas.listado}>
         <Tabla
           etiqueta="Pedidos"
           columnas={COLUMNAS}

@@ -3,17 +3,11 @@ import { PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
 import {
   type EstadoPedido,
   ETIQUETAS_ORIGEN,
+  ETIQUETAS_TIPO_PEDIDO,
   type PedidoDeHistorial,
-  type TipoPedido,
 } from '../../../comun/tipos/pedido.ts';
 
 const [PRODUCTO_TELEFONO] = PRODUCTOS_DE_SISTEMA;
-
-const ETIQUETAS_TIPO_HISTORIAL: Readonly<Record<TipoPedido, string>> = {
-  mesa: 'Mesa',
-  recogida: 'Recogida',
-  delivery: 'Delivery',
-};
 
 export const ETIQUETAS_ESTADO_PEDIDO: Readonly<Record<EstadoPedido, string>> = {
   pendiente: 'Pendiente',
@@ -29,7 +23,7 @@ const unir = (partes: (string | null | undefined | false)[], junta: string): str
   partes.filter(Boolean).join(junta);
 
 export const tipoDePedido = ({ tipo, mesa_numero }: PedidoDeHistorial): string =>
-  unir([ETIQUETAS_TIPO_HISTORIAL[tipo], tipo === 'mesa' && mesa_numero], ' ');
+  unir([ETIQUETAS_TIPO_PEDIDO[tipo], tipo === 'mesa' && mesa_numero], ' ');
 
 export const notasDeTipo = ({ evento, evento_nombre, origen, web }: PedidoDeHistorial): string =>
   [

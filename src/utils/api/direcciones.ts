@@ -1,9 +1,10 @@
 // Addresses for a frame, a new window or a download: they send nothing by themselves.
 
 import type { FiltrosAnalitica } from '../../../comun/tipos/analitica.ts';
+import type { DiasDeCaja } from '../../../comun/tipos/caja.ts';
 import { urlApi } from '../servidor/baseApi.ts';
 import { conTokenUsuario } from '../sesion/almacenSesion.ts';
-import { type Filtros, siHay, todos } from './verbos.ts';
+import { siHay } from './verbos.ts';
 
 type Rango = { desde?: string; hasta?: string };
 
@@ -14,7 +15,7 @@ export const direcciones = {
   urlImagen: (ruta: string) => urlApi() + ruta,
   urlExportarHistorial: ({ desde, hasta }: Rango = {}) =>
     direccion(`/api/historial/exportar.csv${siHay({ desde, hasta })}`),
-  urlCierresCsv: (filtros: Filtros) => direccion(`/api/caja/cierres.csv${todos(filtros)}`),
+  urlCierresCsv: (filtros: DiasDeCaja) => direccion(`/api/caja/cierres.csv${siHay(filtros)}`),
   urlExportarRepartos: ({ desde, hasta }: Rango = {}) =>
     direccion(`/api/repartos/exportar.csv${siHay({ desde, hasta })}`),
   urlExportarAnalitica: ({ periodo, desde, hasta, comparar }: FiltrosAnalitica = {}) =>

@@ -6,7 +6,7 @@ import type {
   EstadoFichaje,
   Fichaje,
   FichajeCamarero,
-  ResumenDeHoras,
+  RegistroDeFichajes,
   TipoFichaje,
   UsuarioQueFicha,
 } from '../../../comun/tipos/fichaje.ts';
@@ -50,10 +50,8 @@ export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
   getFichajesCamareros: () => get<{ camareros: CamareroQueFicha[] }>('/api/fichajes/camareros/estado'),
   ficharCamarero: (codigo: string) =>
     post<{ fichaje: FichajeCamarero; estado: EstadoCamarero }>('/api/fichajes/camareros/fichar', { codigo }),
-  getRegistroFichajesCamareros: (filtros: Filtros) =>
-    get<{ fichajes: (FichajeCamarero & { equipo_nombre: string | null })[]; resumen: ResumenDeHoras }>(
-      `/api/fichajes/camareros${noVacios(filtros)}`,
-    ),
+  getRegistroFichajesCamareros: (filtros: { desde: string; hasta: string; camarero_id: string }) =>
+    get<RegistroDeFichajes>(`/api/fichajes/camareros${noVacios(filtros)}`),
   getCodigoSugeridoCamarero: () => get<{ codigo: string | null }>('/api/fichajes/camareros/codigo-sugerido'),
   ponerCodigoCamarero: (camarero: number, codigo: string) =>
     put<CodigoDeCamarero>(`/api/fichajes/camareros/${camarero}/codigo`, { codigo }),

@@ -1,12 +1,12 @@
 import type { Producto } from '../../../comun/tipos/producto.ts';
-import type { FichaProveedor, Proveedor } from '../../../comun/tipos/proveedor.ts';
+import type { FichaProveedor, NuevoProveedor, Proveedor } from '../../../comun/tipos/proveedor.ts';
 import type {
   ArticuloDeInventario,
   ArticuloStock,
   CambioDeArticulo,
   OpcionSinArticulo,
 } from '../../../comun/tipos/stock.ts';
-import { type Datos, enRuta, siHay, type Verbos } from './verbos.ts';
+import { enRuta, siHay, type Verbos } from './verbos.ts';
 
 export const apiStock = ({ get, post, put, patch, borrar }: Verbos) => ({
   ajustarStockProducto: (id: number, ajuste: number) =>
@@ -27,7 +27,8 @@ export const apiStock = ({ get, post, put, patch, borrar }: Verbos) => ({
       `/api/proveedores${siHay({ todos: todos && 1, desde, hasta: desde && (hasta || desde) })}`,
     ),
   getProveedor: (id: number) => get<FichaProveedor>(`/api/proveedores/${id}`),
-  crearProveedor: (datos: Datos) => post('/api/proveedores', datos),
-  actualizarProveedor: (id: number, datos: Datos) => put(`/api/proveedores/${id}`, datos),
-  bajaProveedor: (id: number) => borrar(`/api/proveedores/${id}`),
+  crearProveedor: (datos: NuevoProveedor) => post<Proveedor>('/api/proveedores', datos),
+  actualizarProveedor: (id: number, datos: NuevoProveedor | { activo: true }) =>
+    put<Proveedor>(`/api/proveedores/${id}`, datos),
+  bajaProveedor: (id: number) => borrar<Proveedor>(`/api/proveedores/${id}`),
 });

@@ -148,6 +148,16 @@ export function destinoMovimientoACampos(
 /** Cents. From here on a company or a professional may not be paid in cash. */
 const LIMITE_EFECTIVO = 100_000;
 
+export const LEY_DEL_EFECTIVO =
+  'Con una empresa o profesional no se puede pagar en efectivo 1.000 € o más (Ley 7/2012): paga por el banco.';
+
+export const PAGO_A_EMPRESA = {
+  titulo: 'Pago en efectivo a una empresa',
+  texto:
+    'La ley no permite pagar en efectivo 1.000 € o más a una empresa o profesional (tampoco en varios pagos). ¿Anotar esta salida de todos modos?',
+  seguir: 'Anotar de todos modos',
+};
+
 export const avisoEfectivoProveedor = (destino: Destino, importe: number | null): boolean =>
   esDestinoProveedor(destino) && (importe ?? 0) >= LIMITE_EFECTIVO;
 

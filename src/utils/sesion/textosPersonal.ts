@@ -36,15 +36,19 @@ const TEXTOS_PIN: Readonly<Record<string, { titulo: string; ayuda: string }>> = 
 
 export const textosPin = (tipo: string) => TEXTOS_PIN[tipo] ?? PIN_SUPERVISOR;
 
-/** What a refused personal PIN tells its user, and for how many seconds the keypad stays locked. */
+/** What a refused personal PIN or code tells its user, and for how many seconds the keypad stays locked. */
 export function explicarFalloDePin(error: unknown): { mensaje: string; bloqueo: number } {
   const { codigo, detalle } = error instanceof ErrorApi ? error : { codigo: undefined, detalle: undefined };
   if (codigo === 'BLOQUEADO_TEMPORAL') {
     return { mensaje: 'Demasiados intentos. Espera un momento.', bloqueo: detalle?.segundos || 60 };
   }
-  if (codigo === 'SECRETO_INCORRECTO') {
+  if (codigo === 'SECRETO_INCORRECTO' || codigo === 'CODIGO_INCORRECTO') {
+    const que = codigo === 'CODIGO_INCORRECTO' ? 'Código' : 'PIN';
     const quedan = detalle?.intentos_restantes;
-    return { mensaje: `PIN incorrecto${quedan === undefined ? '' : ` (te quedan ${quedan})`}`, bloqueo: 0 };
+    return {
+      mensaje: `${que} incorrecto${quedan === undefined ? '' : ` (te quedan ${quedan})`}`,
+      bloqueo: 0,
+    };
   }
   return { mensaje: mensajeDeError(error), bloqueo: 0 };
 }

@@ -1,6 +1,7 @@
 // Voids for the management web: single lines, deleted orders and sensitive actions, each told once.
+
+import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { Base } from '../../../db/sqlite.ts';
-import { PRINCIPAL } from '../../equipos/equiposService.ts';
 import type { RegistroDeOficina } from '../../oficina/oficinaPayloads.ts';
 import { euros, isoZ, recortar, sinVacios } from '../../oficina/valores.ts';
 import type { Marca } from '../consolidar.ts';

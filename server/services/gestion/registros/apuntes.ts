@@ -1,8 +1,9 @@
 // Waste and cash movements, from their row or from the snapshot that its deletion left.
+
+import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { idProducto } from '../../catalogo/idsEstables.ts';
-import { PRINCIPAL } from '../../equipos/equiposService.ts';
 import { euros, isoZ, recortar, sinVacios } from '../../oficina/valores.ts';
 import { rotuloDe } from './equipos.ts';
 

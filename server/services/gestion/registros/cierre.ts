@@ -1,5 +1,6 @@
 // The tills for the management web: each close-out with its count and reports, and what they hold right now.
 import type { FilaDeRecuento } from '../../../../comun/tipos/caja.ts';
+import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { FotoDelPeriodo } from '../../../../comun/tipos/informeCierre.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { leerJson, type Registro } from '../../../utils/json.ts';
@@ -7,7 +8,6 @@ import { detalleDeCierre } from '../../caja/arqueoService.ts';
 import { generar, SECCIONES } from '../../caja/informesCierreService.ts';
 import { type FilaCierre, leerCierre } from '../../caja/periodosCaja.ts';
 import { leerHoras } from '../../config/jornadaService.ts';
-import { PRINCIPAL } from '../../equipos/equiposService.ts';
 import { construirRegistro, type RegistroDeOficina } from '../../oficina/oficinaPayloads.ts';
 import { euros, isoZ, recortar, sinVacios } from '../../oficina/valores.ts';
 import { rotuloDe } from './equipos.ts';

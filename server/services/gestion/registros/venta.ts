@@ -3,12 +3,12 @@ import { leerParteExtra } from '../../../../comun/extras.ts';
 import { clave } from '../../../../comun/nombres.ts';
 import { esParteSin, partesDeNota } from '../../../../comun/notas.ts';
 import type { OpcionDeDetalle } from '../../../../comun/tipos/detalle.ts';
+import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { FilaPedido } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { detalleDeLinea } from '../../catalogo/detalleLinea.ts';
 import { idProducto } from '../../catalogo/idsEstables.ts';
-import { PRINCIPAL } from '../../equipos/equiposService.ts';
 import type { RegistroDeOficina } from '../../oficina/oficinaPayloads.ts';
 import { facturaVigente, formaDeLosCobros, nombreDe } from '../../oficina/registros/venta.ts';
 import {

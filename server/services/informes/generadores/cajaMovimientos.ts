@@ -1,7 +1,8 @@
 // Every movement of cash that is no sale, every opening of a drawer, and the cash of each close-out.
 import type { AperturaCajon, MovimientoCaja, TipoApertura } from '../../../../comun/tipos/caja.ts';
+import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { TablaDeInforme } from '../../../../comun/tipos/informe.ts';
-import { lectorDeNombres, PRINCIPAL } from '../../equipos/equiposService.ts';
+import { lectorDeNombres } from '../../equipos/equiposService.ts';
 import { suma } from '../cuentas.ts';
 import { col, type Generador, tabla, valor } from '../piezas.ts';
 import { cargarAperturas, cargarCierres, cargarMovimientos } from '../registrosDeCaja.ts';

@@ -1,7 +1,8 @@
 // The money of each till and each device, dated when it was taken: a part of a bill that is still open counts.
 import { compararNombres } from '../../../../comun/orden.ts';
+import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { Base } from '../../../db/sqlite.ts';
-import { lectorDeNombres, PRINCIPAL } from '../../equipos/equiposService.ts';
+import { lectorDeNombres } from '../../equipos/equiposService.ts';
 import { agrupar, suma, totalesDe } from '../cuentas.ts';
 import { col, type Generador, type Rango, tabla, valor } from '../piezas.ts';
 import { cargarAperturas, cargarCierres, cargarMovimientos } from '../registrosDeCaja.ts';

@@ -1,0 +1,100 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { setConfig } from '../server/services/config/configService.ts';
+import { amueblarCarta } from '../test/carta.ts';
+import { abrirImprenta, type Imprenta } from '../test/papel.ts';
+import type { Persona } from '../test/restaurante.ts';
+import { abrirLocal, type Local } from './navegador.ts';
+
+let imprenta: Imprenta;
+let local: Local;
+let ana: Persona;
+let pagina: Page;
+
+beforeEach(async () => {
+  imprenta = abrirImprenta();
+  local = await abrirLocal();
+  ana = local.persona('Ana');
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+  pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 }, hasTouch: true });
+});
+afterEach(async () => {
+  await local.cerrar();
+  imprenta.cerrar();
+});
+
+const boton = (name: string) => pagina.getByRole('button', { name, exact: true });
+const pestana = (name: string) => pagina.getByRole('tab', { name, exact: true });
+const campo = (rotulo: string) => pagina.getByLabel(rotulo, { exact: true });
+const irA = (name: string) => pagina.getByRole('navigation').getByRole('button', { name, exact: true }).tap();
+const leido = async (): Promise<string> => (await pagina.getByRole('main').innerText()).replace(/\s+/g, ' ');
+
+test('cash goes in and out, a count outlives a reload, and a double tap closes the till once with its ticket', async () => {
+  const { hamburguesa } = amueblarCarta(local.db);
+  const { id } = await ana.crearPedido({ items: [{ producto_id: hamburguesa.id, cantidad: 4 }] });
+  await ana.lograr('POST', `/api/pedidos/${id}/marcar-pagado`);
+  await ana.lograr('POST', '/api/proveedores', { nombre: 'Hielos Sur' });
+  await irA('Caja');
+  await pestana('Entradas y salidas').tap();
+  for (const [tipo, importe] of [
+    ['Entrada', '20'],
+    ['Salida', '3,50'],
+  ] as const) {
+    await boton(tipo).tap();
+    await boton('Proveedor').tap();
+    await pagina.getByRole('option', { name: 'Hielos Sur' }).tap();
+    await pagina.getByLabel(/^¿Quién/).fill('Ana');
+    await campo('Importe (€)').fill(importe);
+    await campo('Importe (€)').press('Enter');
+    await pagina.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+
+  await pestana('Caja').tap();
+  await pagina.getByLabel('Cuántos de 20 €').fill('2');
+  await pagina.getByLabel('Cuántos de 10 €').fill('1');
+  await pagina.reload();
+  await irA('Caja');
+  await expect.poll(leido).toMatch(/Debería haber 50,50 € Total contado 50,00 €.* Descuadre: −0,50 €/);
+
+  await boton('Cerrar caja').tap();
+  await boton('Cerrar la caja').dblclick();
+  await pagina.getByText('Caja cerrada').first().waitFor();
+  expect(await ana.lograr('GET', '/api/caja')).toMatchObject([{ efectivo_contado: 5000, descuadre: -50 }]);
+  await expect.poll(() => imprenta.salidas('Tickets').at(-1)?.texto).toMatch(/Total billetes +50,00 EUR/);
+});
+
+test('a customer and a supplier are kept, and a refusal leaves what was typed', async () => {
+  await irA('Clientes');
+  await boton('Nuevo cliente').tap();
+  await campo('Nombre').fill('María Núñez');
+  await campo('Email').fill('sin arroba');
+  await boton('Guardar').tap();
+  await pagina.getByRole('dialog').getByRole('alert').waitFor();
+  await campo('Email').fill('maria@ejemplo.es');
+  await campo('Email').press('Enter');
+  await pagina.getByRole('cell', { name: 'María Núñez' }).waitFor();
+
+  await pestana('Proveedores').tap();
+  await boton('Nuevo proveedor').tap();
+  await campo('Nombre (obligatorio)').fill('Cafés Ávila');
+  await campo('Pedido mínimo (€)').fill('1.200,50');
+  await campo('Pedido mínimo (€)').press('Enter');
+  await pagina.getByRole('cell', { name: /Cafés Ávila.*Faltan datos/ }).waitFor();
+  expect((await ana.lograr('GET', '/api/proveedores')).proveedores).toMatchObject([
+    { pedido_minimo: 120_050 },
+  ]);
+});
+
+test('a waiter clocks in by touch and out by keyboard; a wrong code says how many tries are left', async () => {
+  const { id } = await ana.lograr('POST', '/api/camareros', { nombre: 'Lucía' });
+  await ana.lograr('PUT', `/api/fichajes/camareros/${id}/codigo`, { codigo: '48213' });
+  await irA('Fichajes');
+  for (const tecla of [...'48213', 'Fichar']) await boton(tecla).tap();
+  await expect.poll(leido).toMatch(/1 camarero dentro ahora.* Lucía Dentro desde las/);
+  await pagina.keyboard.type('9999\n');
+  await pagina.getByText('Código incorrecto (te quedan 4)').waitFor();
+  await pagina.keyboard.type('48213\n');
+  await expect.poll(leido).toMatch(/Nadie dentro ahora.* Lucía Salió a las/);
+  await pestana('Registro de fichajes').tap();
+  await expect.poll(leido).toMatch(/Lucía Salida .* Lucía Entrada/);
+});

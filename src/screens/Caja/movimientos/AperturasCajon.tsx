@@ -1,0 +1,72 @@
+import { Banknote } from 'lucide-react';
+import type { AperturaCajon, DiasDeCaja } from '../../../../comun/tipos/caja.ts';
+import { Boton } from '../../../components/Boton.tsx';
+import piezas from '../../../estilos/piezas.module.css';
+import { textoMovimientoCaja } from '../../../utils/caja/movimientosCaja.ts';
+import { fechaHoraServidor, horaDeServidor } from '../../../utils/fechas.ts';
+import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
+import { usarTandas } from '../../../utils/usarTandas.ts';
+import { NoSeAbrio, Panel } from '../piezas.tsx';
+import { type NombreEquipo, SIN_RESPUESTA } from '../textosCaja.ts';
+import { EVENTOS_DE_CAJA } from '../usarCajas.ts';
+import estilos from './movimientos.module.css';
+
+interface PropsDeAperturas {
+  aperturas: readonly AperturaCajon[];
+  nombreEquipo: NombreEquipo;
+  cuando?(instante: string): string;
+  vacia?: string;
+}
+
+/** The log of the drawer. */
+export function AperturasCajon(props: PropsDeAperturas) {
+  const { nombreEquipo, cuando = horaDeServidor, vacia = 'No se ha abierto el cajón a mano.' } = props;
+  const { visibles, faltan, verMas } = usarTandas(props.aperturas);
+  return (
+    <Panel
+      titulo="Aperturas del cajón"
+      icono={Banknote}
+      ayuda="Cada apertura a mano queda anotada con su motivo."
+    >
+      {visibles.length === 0 && <p>{vacia}</p>}
+      <ul className={estilos.aperturas}>
+        {visibles.map((apertura) => (
+          <li key={apertura.id}>
+            <b>{cuando(apertura.created_at)}</b>
+            <div>
+              {textoMovimientoCaja(apertura)}
+              <p className={piezas.nota}>
+                {[apertura.motivo, apertura.usuario_nombre, nombreEquipo(apertura.equipo)]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </p>
+              {!apertura.abierto && <NoSeAbrio porque={apertura.error || SIN_RESPUESTA} />}
+            </div>
+          </li>
+        ))}
+      </ul>
+      {faltan > 0 && <Boton onClick={verMas}>Mostrar más (faltan {faltan})</Boton>}
+    </Panel>
+  );
+}
+
+export function AperturasDeDias({
+  filtro,
+  nombreEquipo,
+}: {
+  filtro: DiasDeCaja;
+  nombreEquipo: NombreEquipo;
+}) {
+  const { datos, error } = usarDatos((api) => api.getMovimientosCaja({ ...filtro, tipo: 'apertura' }), {
+    claves: Object.values(filtro),
+    eventos: EVENTOS_DE_CAJA,
+  });
+  return (
+    <AperturasCajon
+      aperturas={datos?.aperturas ?? []}
+      nombreEquipo={nombreEquipo}
+      cuando={fechaHoraServidor}
+      vacia={datos ? 'No se ha abierto el cajón en esos días.' : error || 'Cargando…'}
+    />
+  );
+}

@@ -1,0 +1,234 @@
+import { Printer } from 'lucide-react';
+import { useState } from 'react';
+import { formatoEuros } from '../../../../comun/dinero.ts';
+import type { ClaseDeApunte, PedidoCobrado, ResumenDeDias } from '../../../../comun/tipos/caja.ts';
+import { TODAS } from '../../../../comun/tipos/equipo.ts';
+import { ETIQUETAS_TIPO_PEDIDO } from '../../../../comun/tipos/pedido.ts';
+import { Banda } from '../../../components/Banda.tsx';
+import { BandaDeError } from '../../../components/BandaDeError.tsx';
+import { Boton } from '../../../components/Boton.tsx';
+import { Campo } from '../../../components/Campo.tsx';
+import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
+import { type Columna, Tabla } from '../../../components/Tabla.tsx';
+import { mensajeDeError } from '../../../utils/errores.ts';
+import { fechaHoraServidor } from '../../../utils/fechas.ts';
+import type { RangoDeDias } from '../../../utils/rangoDeDias.ts';
+import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarAvisoDeCambios } from '../../../utils/servidor/usarAvisoDeCambios.ts';
+import { usarConsulta } from '../../../utils/servidor/usarConsulta.ts';
+import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
+import { usarError } from '../../../utils/usarError.ts';
+import comunes from '../caja.module.css';
+import { Dato, NoSeAbrio, Panel } from '../piezas.tsx';
+import { entra, esRango, type NombreEquipo, sale } from '../textosCaja.ts';
+import type { Cajas } from '../usarCajas.ts';
+import { type FilaDeResumen, filasDeResumen } from './filasDeResumen.ts';
+import estilos from './resumen.module.css';
+
+type Opcion<V> = readonly [value: V, label: string];
+
+const METODOS: Opcion<string>[] = [
+  ['', 'Todos'],
+  ['efectivo', 'Efectivo'],
+  ['tarjeta', 'Tarjeta'],
+];
+const ORIGENES: Opcion<string>[] = [
+  ['', 'Todos'],
+  ['local', 'Local (mesas y recogida)'],
+  ['reparto', 'Reparto'],
+];
+const APUNTES: Opcion<ClaseDeApunte | ''>[] = [
+  ['', 'Todo (entradas, salidas y cajón)'],
+  ['entrada', 'Solo entradas'],
+  ['salida', 'Solo salidas'],
+  ['entrega', 'Solo entregas de repartidores'],
+  ['apertura', 'Solo aperturas del cajón'],
+];
+
+/** What was collected in some days, through filters of its own. It closes nothing. */
+export function ResumenDiaCaja({ dias, cajas }: { dias: RangoDeDias; cajas: Cajas }) {
+  const [caja, ponerCaja] = useState('');
+  const [metodo, ponerMetodo] = useState('');
+  const [origen, ponerOrigen] = useState('');
+  const [tipo, ponerTipo] = useState<ClaseDeApunte | ''>('');
+  const [repartidor, ponerRepartidor] = useState('');
+  const [impreso, ponerImpreso] = useState(false);
+
+  const consulta = { ...dias, metodo, origen, repartidor_id: repartidor, caja };
+  const { datos, cargando, error, cargar, ponerError } = usarConsulta(
+    (api) => api.getResumenCaja(consulta),
+    consulta,
+  );
+  usarAvisoDeCambios([], () => cargar('deFondo'), ['pedido:actualizado']);
+  const movimientos = usarDatos((api) => api.getMovimientosCaja({ ...dias, tipo, caja: caja || TODAS }), {
+    claves: [dias.desde, dias.hasta, tipo, caja],
+    eventos: ['caja:movimiento', 'caja:cerrada'],
+  });
+  const { repartidores = [] } = usarDatos((api) => api.getRepartidores(true)).datos ?? {};
+
+  async function imprimir() {
+    ponerError('');
+    ponerImpreso(false);
+    try {
+      await clienteApi.imprimirResumenCaja(consulta);
+      ponerImpreso(true);
+    } catch (fallo) {
+      ponerError(mensajeDeError(fallo));
+    }
+  }
+
+  const deCajas = cajas.equipos
+    .filter(({ principal, cajaPropia }) => principal || cajaPropia)
+    .map(({ id, nombre }): Opcion<string> => [id, nombre]);
+  const deReparto = repartidores.map(
+    ({ id, nombre, activo }): Opcion<string> => [String(id), activo ? nombre : `${nombre} (baja)`],
+  );
+  const sumas = movimientos.datos;
+  return (
+    <>
+      <BandaDeError {...{ error, ponerError }} />
+      <BandaDeError {...usarError(movimientos.error === error ? '' : movimientos.error)} />
+      {impreso && (
+        <Banda tipo="bien" alCerrar={() => ponerImpreso(false)}>
+          Resumen enviado a la impresora.
+        </Banda>
+      )}
+      <div className={estilos.filtros}>
+        {filtro('Caja', caja, ponerCaja, [['', 'Todas las cajas'], ...deCajas])}
+        {filtro('Método de pago', metodo, ponerMetodo, METODOS)}
+        {filtro('Origen', origen, ponerOrigen, ORIGENES)}
+        {filtro('Entradas y salidas de caja', tipo, ponerTipo, APUNTES)}
+        {filtro('Repartidor', repartidor, ponerRepartidor, [['', 'Todos'], ...deReparto])}
+      </div>
+      <div className={comunes.pila}>
+        <Panel
+          titulo={esRango(dias) ? 'Resumen de esos días' : 'Resumen del cierre del día'}
+          acciones={
+            <Boton icono={Printer} ocupado="Imprimiendo…" disabled={!datos} onClick={imprimir}>
+              Imprimir resumen
+            </Boton>
+          }
+        >
+          {datos ? <Cifras {...datos} /> : cargando && 'Cargando…'}
+        </Panel>
+        <Panel
+          titulo="Entradas, salidas y aperturas del cajón"
+          ayuda={
+            sumas &&
+            `Entradas ${entra(sumas.totalEntradas)} · Salidas ${sale(sumas.totalSalidas)} · Repartidores ${formatoEuros(sumas.totalEntregas)}`
+          }
+        >
+          <Tabla
+            etiqueta="Entradas, salidas y aperturas"
+            className={comunes.tabla}
+            columnas={columnasDeApuntes(cajas.nombreEquipo)}
+            filas={sumas ? filasDeResumen(sumas, tipo === 'apertura') : []}
+            claveDeFila={(_, posicion) => posicion}
+            vacia={sumas && 'No hay entradas, salidas ni aperturas del cajón con estos filtros.'}
+          />
+        </Panel>
+        <Panel titulo="Pedidos">
+          <Tabla
+            etiqueta="Pedidos cobrados"
+            className={comunes.tabla}
+            columnas={columnasDePedidos(Boolean(caja))}
+            filas={datos?.pedidos ?? []}
+            claveDeFila={({ id }) => id}
+            vacia={datos && 'No hay pedidos cobrados con estos filtros.'}
+          />
+        </Panel>
+      </div>
+    </>
+  );
+}
+
+const filtro = <V,>(
+  rotulo: string,
+  valor: V,
+  poner: (valor: NoInfer<V>) => void,
+  opciones: Opcion<NoInfer<V>>[],
+) => (
+  <Campo rotulo={rotulo}>
+    <SelectorTactil
+      ariaLabel={rotulo}
+      value={valor}
+      onChange={poner}
+      opciones={opciones.map(([value, label]) => ({ value, label }))}
+    />
+  </Campo>
+);
+
+const Cifras = ({ filtros, resumen, invitaciones }: ResumenDeDias) => (
+  <>
+    <div className={estilos.cifras}>
+      <Dato de="Efectivo en local" valor={resumen.efectivoLocal} />
+      <Dato de="Efectivo de repartidores" valor={resumen.efectivoReparto} />
+      <Dato de="Tarjeta en local" valor={resumen.tarjetaLocal} />
+      <Dato de="Tarjeta de reparto" valor={resumen.tarjetaReparto} />
+      <Dato
+        de={esRango(filtros) ? 'Total' : 'Total del día'}
+        valor={resumen.total}
+        className={estilos.total}
+      />
+      <Dato de="Pedidos" valor={String(resumen.pedidos)} />
+      <Dato de="Invitaciones y consumo personal" valor={invitaciones.valor} />
+    </div>
+    {resumen.efectivoPorRepartidor.length > 0 && (
+      <>
+        <h3>Efectivo de repartidores, por repartidor</h3>
+        <div className={comunes.datos}>
+          {resumen.efectivoPorRepartidor.map(({ repartidor_id, nombre, pedidos, total }) => (
+            <Dato
+              key={repartidor_id}
+              de={`${nombre} (${pedidos} pedido${pedidos === 1 ? '' : 's'})`}
+              valor={total}
+            />
+          ))}
+        </div>
+      </>
+    )}
+  </>
+);
+
+const columnasDeApuntes = (nombreEquipo: NombreEquipo): Columna<FilaDeResumen>[] => [
+  { id: 'fecha', titulo: 'Fecha', celda: ({ created_at }) => fechaHoraServidor(created_at) },
+  { id: 'equipo', titulo: 'Equipo', celda: ({ equipo }) => nombreEquipo(equipo) },
+  { id: 'que', titulo: 'Qué', celda: ({ que }) => que },
+  {
+    id: 'texto',
+    titulo: 'Motivo / concepto',
+    celda: ({ texto, aviso }) => (
+      <>
+        {texto} {aviso && <NoSeAbrio porque={aviso} />}
+      </>
+    ),
+  },
+  { id: 'importe', titulo: 'Importe', cifra: true, celda: ({ importe }) => <b>{importe}</b> },
+  { id: 'quien', titulo: 'Quién', celda: ({ quien }) => quien || '—' },
+  {
+    id: 'cierre',
+    titulo: 'Cierre',
+    celda: ({ cierre_id }) => (cierre_id ? `Cierre ${cierre_id}` : 'Sin cerrar'),
+  },
+];
+
+/** Seen from one till, an order is worth the part that was paid there. */
+const columnasDePedidos = (deUnaCaja: boolean): Columna<PedidoCobrado>[] => [
+  { id: 'pedido', titulo: 'Pedido', celda: ({ numero_dia, id }) => numero_dia ?? id },
+  { id: 'tipo', titulo: 'Tipo', celda: ({ tipo }) => ETIQUETAS_TIPO_PEDIDO[tipo] },
+  {
+    id: 'metodo',
+    titulo: 'Método',
+    celda: ({ metodo_pago }) => (metodo_pago === 'tarjeta' ? 'Tarjeta' : 'Efectivo'),
+  },
+  { id: 'repartidor', titulo: 'Repartidor', celda: ({ repartidor_nombre }) => repartidor_nombre || '—' },
+  { id: 'donde', titulo: 'Cobrado en', celda: ({ cobrado_en }) => cobrado_en || '—' },
+  { id: 'cuando', titulo: 'Cobrado', celda: ({ pagado_at }) => fechaHoraServidor(pagado_at) },
+  {
+    id: 'importe',
+    titulo: 'Importe',
+    cifra: true,
+    celda: ({ total, importe_efectivo, importe_tarjeta }) =>
+      formatoEuros(deUnaCaja ? importe_efectivo + importe_tarjeta : total),
+  },
+];
