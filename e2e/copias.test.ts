@@ -43,6 +43,9 @@ test('the owner makes copies, looks into one, stages its restore and thinks bett
   await archivo.fill('/no/existe.tavol');
   await boton('Ver contenido').click();
   await leer('No se encuentra el archivo');
+  await archivo.fill((await local.persona('Ana').lograr('POST', '/api/backup/ahora')).ruta);
+  await boton('Ver contenido').click();
+  await leer(/^Copia de la base de datos .* 4 productos/);
   await archivo.fill(habitual);
   await boton('Ver contenido').click();
   await leer(/Copia del .*versión/);

@@ -196,6 +196,7 @@ describe('with a central server', () => {
       [negar(403, 'SLAVE_REVOKED'), 409, { codigo: 'AUTH' }],
       [negar(413, 'LARGE'), 502, { codigo: 'DEMASIADO_GRANDE' }],
       [negar(500, 'INTERNAL'), 503, { codigo: 'INTERNAL' }],
+      [Response.json({ error: 'OCUPADO' }, { status: 503 }), 503, { codigo: 'OCUPADO' }],
       [new Response('', { status: 418 }), 502, { codigo: 'MASTER' }],
       [dar(buena, 'abc'), 502, { codigo: 'SIN_FIRMA' }],
       [dar(buena, firmar(alterada)), 502, { codigo: 'FIRMA_DISTINTA' }],

@@ -169,7 +169,10 @@ function leerError(error: unknown): ErrorMaster | null {
 
 async function guardarDescarga(respuesta: Response, destino: string): Promise<DescargaMaster> {
   const { ok, status, headers, body } = respuesta;
-  if (!ok) return sinCopia(status, (await leerResultado(respuesta)).error);
+  if (!ok) {
+    const { error, json } = await leerResultado(respuesta);
+    return sinCopia(status, typeof json?.error === 'string' ? { code: json.error } : error);
+  }
   const excesiva = sinCopia(413, {
     code: 'PAYLOAD_TOO_LARGE',
     message: 'La copia es más grande de lo esperado.',

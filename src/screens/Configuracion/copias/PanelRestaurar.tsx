@@ -103,6 +103,14 @@ export function PanelRestaurar({ habitual, accion, alIntentar, alCerrar }: Props
 
 function Contenido({ copia }: { copia: CopiaInspeccionada }) {
   const deLaNube = copia.origen === 'nube';
+  // A daily copy is the same kind of file as a cloud copy, but says nothing of itself.
+  if (deLaNube && !copia.creada)
+    return (
+      <p>
+        Copia de la base de datos · {tamanoDeCopia(copia.tamano)}: {resumenDeCopia(copia)}. Las fotos actuales
+        se conservan.
+      </p>
+    );
   return (
     <>
       <p>
