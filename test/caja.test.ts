@@ -223,6 +223,18 @@ test('every screen hears of a movement, and it prints with its supplier', async 
   ]);
 });
 
+test('two devices that close the period that both counted make one close-out', async () => {
+  await ana.cobrar(await colas(ana, 2));
+  const { desde } = await ana.lograr('GET', '/api/caja/pendiente');
+  const respuestas = await Promise.all(
+    [ana, local.persona('Luis')].map((quien) =>
+      quien.post('/api/caja/cerrar', { efectivo_contado: 500, desde }),
+    ),
+  );
+  expect(respuestas.map(({ status }) => status).sort()).toEqual([201, 409]);
+  expect(await ana.lograr('GET', '/api/caja')).toMatchObject([{ ventas_total: 500, descuadre: 0 }]);
+});
+
 test('an empty or broken count closes nothing', async () => {
   for (const [datos, error] of [
     [{ efectivo_contado: '' }, 'Indica el efectivo contado (en céntimos)'],

@@ -201,6 +201,8 @@ export interface NuevoCierre {
   /** Replaces `efectivo_contado`. */
   recuento?: Recuento;
   cambio_billetes?: number;
+  /** Start of the period that was counted: 409 when it is no longer the open one. */
+  desde?: string;
 }
 
 export interface CierreCaja {

@@ -276,6 +276,7 @@ cajaRouter.post('/cerrar', async (req, res) => {
     notas: cuerpo.notas,
     recuento: cuerpo.recuento ?? undefined,
     cambioBilletes: cuerpo.cambio_billetes,
+    desde: cuerpo.desde,
     caja: cuerpo.caja || cajaPropia(req),
   });
   const cierre = cerrar(await segundoTerminado());

@@ -36,6 +36,8 @@ export interface DatosCierre {
   /** Units by face value; replaces `efectivoContado`. */
   recuento?: unknown;
   cambioBilletes?: unknown;
+  /** Start of the period that was counted; when given, no other period is closed. */
+  desde?: unknown;
 }
 
 /** Waits until the running second is over and gives it: nothing can be written in it any more. */
@@ -58,11 +60,13 @@ export function prepararCierre(db: Base, datos: DatosCierre): (hasta: string) =>
   const contado = arqueo?.contado ?? exigirContado(datos.efectivoContado);
   const inicial = leerFondo(datos.efectivoInicial);
   const caja = datos.caja ? cajaElegida(db, datos.caja) : cajaDe(db, equipoActual() ?? PRINCIPAL);
-  return (hasta) => cerrar(db, { caja, hasta, contado, inicial, arqueo, notas: datos.notas });
+  const { notas, desde } = datos;
+  return (hasta) => cerrar(db, { caja, desde, hasta, contado, inicial, arqueo, notas });
 }
 
 interface CierreComprobado {
   caja: string;
+  desde: unknown;
   hasta: string;
   contado: number;
   inicial: number;
@@ -74,6 +78,10 @@ function cerrar(db: Base, datos: CierreComprobado): CierreCaja {
   const { caja, contado, inicial, arqueo } = datos;
   return transaccion(db, () => {
     const { desde, hasta } = periodoPendiente(db, caja, datos.hasta);
+    // Another device may have closed the till meanwhile: the same cash is not closed twice.
+    if (datos.desde && datos.desde !== desde) {
+      throw fallo('Ese periodo de la caja ya ha terminado. Revisa sus cifras antes de cerrar otra vez.', 409);
+    }
     const ventas = resumenPeriodo(db, desde, hasta, caja);
     const { totalSalidas, totalEntradas, totalEntregas } = movimientosPendientes(db, caja, desde, hasta);
     // What drivers hand over is not added: their cash orders are cash sales already.

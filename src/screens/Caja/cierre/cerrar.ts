@@ -7,25 +7,16 @@ import { informesAlCerrar, leerPreferenciasInformes } from '../informes/preferen
 import type { Mensaje } from '../textosCaja.ts';
 import type { CierreListo } from './cierres.ts';
 
-type Api = Pick<ClienteApi, 'getCajaPendiente' | 'cerrarCaja' | 'imprimirCierreCaja'>;
+type Api = Pick<ClienteApi, 'cerrarCaja' | 'imprimirCierreCaja'>;
 
 export interface PendientesDeCierre {
   pendientes: PagosPendientes;
   repartidores: Repartidor[];
 }
 
-/** Somebody else may have closed the till while the question stood open: the same cash is not closed twice. */
-export async function cerrarUna(
-  api: Api,
-  { periodo, datos }: CierreListo,
-  notas: string,
-): Promise<CierreCaja> {
-  const { caja, desde } = periodo;
-  if ((await api.getCajaPendiente(caja)).desde !== desde) {
-    throw new Error('Ese periodo de la caja ya ha terminado. Revisa sus cifras antes de cerrar otra vez.');
-  }
-  return api.cerrarCaja({ ...datos, notas: notas.trim() || undefined, caja });
-}
+/** It names the counted period, which somebody else may have closed while the question stood open. */
+export const cerrarUna = (api: Api, { periodo, datos }: CierreListo, notas: string): Promise<CierreCaja> =>
+  api.cerrarCaja({ ...datos, notas: notas.trim() || undefined, caja: periodo.caja, desde: periodo.desde });
 
 /** Gives why the ticket did not come out; empty when it did, or when none is wanted. */
 export async function imprimirAlCerrar(api: Api, { id }: CierreCaja): Promise<string> {
