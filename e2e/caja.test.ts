@@ -2,8 +2,10 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta } from '../test/carta.ts';
+import { abrirCentral } from '../test/central.ts';
 import { abrirImprenta, type Imprenta } from '../test/papel.ts';
 import type { Persona } from '../test/restaurante.ts';
+import { emparejar } from '../test/terminales.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let imprenta: Imprenta;
@@ -61,6 +63,27 @@ test('cash goes in and out, a count outlives a reload, and a double tap closes t
   await pagina.getByText('Caja cerrada').first().waitFor();
   expect(await ana.lograr('GET', '/api/caja')).toMatchObject([{ efectivo_contado: 5000, descuadre: -50 }]);
   await expect.poll(() => imprenta.salidas('Tickets').at(-1)?.texto).toMatch(/Total billetes +50,00 EUR/);
+});
+
+test('all tills are closed in one go, but not while one that has moved money is uncounted', async () => {
+  const terraza = await emparejar(local, await abrirCentral(local), 'Terraza');
+  await ana.lograr('PUT', `/api/equipos/${terraza.equipo}`, { caja_propia: true });
+  await ana.meter(1000);
+  await terraza.meter(2500);
+  await irA('Caja');
+  await pagina.getByRole('radio', { name: 'Todas' }).tap();
+  await campo('Efectivo contado de PC principal').fill('10');
+  await boton('Cerrar todas las cajas').press('Enter');
+  await pagina.getByText('Falta el efectivo contado de: Terraza.').waitFor();
+
+  await campo('Efectivo contado de Terraza').fill('24');
+  await boton('Cerrar todas las cajas').press('Enter');
+  await boton('Cerrar').tap();
+  await pagina.getByText(/^Cajas cerradas: PC principal, Terraza/).waitFor();
+  expect(await ana.lograr('GET', '/api/caja')).toMatchObject([
+    { caja: terraza.equipo, descuadre: -100 },
+    { caja: 'principal', descuadre: 0 },
+  ]);
 });
 
 test('a customer and a supplier are kept, and a refusal leaves what was typed', async () => {

@@ -35,6 +35,8 @@ interface PropsDeTabla<F> {
   vacia?: ReactNode;
   /** Only so many rows, the first ones of the order in force. */
   primeras?: number;
+  /** How many rows show before «Mostrar más», where rows are slow to draw. */
+  primeraTanda?: number;
   className?: string;
 }
 
@@ -44,7 +46,7 @@ export function Tabla<F>({ columnas, filas, alOrdenar, alTocarFila, ...props }: 
   const orden = alOrdenar ? (props.orden ?? null) : propio;
   const claveDe = columnas.find(({ id }) => id === orden?.columna)?.clave;
   const ordenadas = orden && claveDe ? ordenarFilas(filas, claveDe, orden.sentido) : filas;
-  const { visibles, faltan, verMas } = usarTandas(ordenadas.slice(0, props.primeras));
+  const { visibles, faltan, verMas } = usarTandas(ordenadas.slice(0, props.primeras), props.primeraTanda);
   const aLoAncho = (contenido: ReactNode) => (
     <tr>
       <td colSpan={columnas.length} className={estilos.aLoAncho}>

@@ -4,8 +4,8 @@ import { flushSync } from 'react-dom';
 const TANDA = 300;
 
 /** The first rows of a list that may have tens of thousands, which would freeze the window. Paper gets them all. */
-export function usarTandas<F>(filas: readonly F[]) {
-  const [tope, ponerTope] = useState(TANDA);
+export function usarTandas<F>(filas: readonly F[], primeraTanda = TANDA) {
+  const [tope, ponerTope] = useState(primeraTanda);
   const [imprimiendo, ponerImprimiendo] = useState(false);
   useEffect(() => {
     const alImprimir = ({ type }: Event) => flushSync(() => ponerImprimiendo(type === 'beforeprint'));

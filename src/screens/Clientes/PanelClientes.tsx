@@ -86,6 +86,7 @@ export function PanelClientes({ ficha, onFicha }: PropsDePanel) {
           etiqueta="Clientes"
           columnas={[...COLUMNAS, acciones]}
           filas={filas}
+          primeraTanda={50}
           claveDeFila={({ id }) => id}
           vacia={carga.cargando ? 'Cargando…' : sinFilas}
         />
