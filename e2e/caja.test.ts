@@ -86,6 +86,38 @@ test('all tills are closed in one go, but not while one that has moved money is 
   ]);
 });
 
+test('closing all tills refuses an unreadable float, and stops at a till that was closed meanwhile', async () => {
+  const { hamburguesa } = amueblarCarta(local.db);
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
+  for (const quien of [ana, barra]) {
+    await quien.cobrar(
+      (await quien.crearPedido({ items: [{ producto_id: hamburguesa.id, cantidad: 2 }] })).id,
+    );
+  }
+  await irA('Caja');
+  await pagina.getByText('Todas', { exact: true }).tap();
+  await boton('Contar').first().tap();
+  await campo('Cuántos de 10 €').fill('2');
+  await campo('Cuántas de 2 €').fill('1');
+  await campo('Cambio que dejas en billetes (€)').fill('10');
+  await boton('Usar este recuento').tap();
+  await campo('Efectivo contado de Barra').fill('17');
+  await campo('Fondo inicial de PC principal').fill('5,0,0');
+  await boton('Cerrar todas las cajas').press('Enter');
+  await pagina.getByText('Revisa el fondo de: PC principal.').waitFor();
+
+  await campo('Fondo inicial de PC principal').fill('5');
+  await boton('Cerrar todas las cajas').press('Enter');
+  await boton('Cerrar').waitFor();
+  await barra.cerrarCaja({ efectivo_contado: 1600 });
+  await boton('Cerrar').tap();
+  await pagina.getByText(/^Se han cerrado: PC principal\. No se ha cerrado Barra: Ese periodo/).waitFor();
+  expect(await ana.lograr('GET', '/api/caja')).toMatchObject([
+    { caja: 'principal', efectivo_contado: 2200, descuadre: 0, cambio_apertura: 1200, retirado: 1000 },
+    { efectivo_contado: 1600 },
+  ]);
+});
+
 test('a customer and a supplier are kept, and a refusal leaves what was typed', async () => {
   await irA('Clientes');
   await boton('Nuevo cliente').tap();

@@ -123,9 +123,6 @@ export function CajaScreen() {
         {cajas.conSelector && <SelectorDeCaja cajas={cajas} oculto={vista === 'resumen'} />}
         <FiltroDias valor={dias} onChange={elegirDias} tituloQuitar="Volver a hoy" />
         <div className={estilos.alFinal} data-oculto={vista !== 'caja' || undefined}>
-          {dia && !todas && !esRango(dias) && (
-            <Insignia {...ESTADOS_CAJA[abierto ? 'abierto' : dia.estado]} />
-          )}
           {dias.hasta === hoy && (
             <Boton
               icono={Banknote}
@@ -159,6 +156,11 @@ export function CajaScreen() {
         >
           Informes de cierre
         </Boton>
+        <div className={estilos.alFinal} data-oculto={vista !== 'caja' || undefined}>
+          {dia && !todas && !esRango(dias) && (
+            <Insignia {...ESTADOS_CAJA[abierto ? 'abierto' : dia.estado]} />
+          )}
+        </div>
       </div>
       {vista !== 'resumen' && <BandaDeError {...{ error, ponerError }} />}
       {vista !== 'resumen' && aviso && (
