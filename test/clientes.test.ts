@@ -84,6 +84,14 @@ test('a phone belongs to one customer, and a deleted customer leaves their order
   expect(await rechazo('DELETE', `/${id}`)).toEqual([404, 'Cliente no encontrado']);
   expect((await ana.pedido(pedido.id)).cliente_id).toBeNull();
   expect(await ana.lograr('GET', '/api/clientes')).toMatchObject([{ nombre: 'Eva' }]);
+  const nuevo = await ana.lograr('POST', '/api/clientes', {
+    nombre: 'Íñigo "el del 3.º"',
+    telefono: '611222333',
+  });
+  expect(await ana.lograr('GET', '/api/clientes')).toEqual([
+    nuevo,
+    expect.objectContaining({ nombre: 'Eva' }),
+  ]);
 });
 
 test('the customer of an invoice is found by name, phone or tax id, signs taken as they stand', async () => {

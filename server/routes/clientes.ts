@@ -1,17 +1,18 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
 import {
   buscarClientesFiscal,
+  clientesEnJson,
   corregirCliente,
   crearCliente,
   eliminarCliente,
-  listarClientes,
 } from '../services/clientes/clientesService.ts';
+import { enviarCuerpo } from '../utils/respuestas.ts';
 import { idDe } from './pedidosComun.ts';
 
 export const clientesRouter = crearRouter();
 
 clientesRouter.get('/', (req, res) => {
-  res.json(listarClientes(baseDe(req)));
+  enviarCuerpo(res, clientesEnJson(baseDe(req)));
 });
 
 clientesRouter.get('/fiscal', (req, res) => {

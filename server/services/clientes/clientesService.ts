@@ -13,8 +13,17 @@ export type DatosCliente = Record<string, unknown>;
 
 const MAX_BUSQUEDA = 8;
 
-export const listarClientes = (db: Base): Cliente[] =>
-  db.sql.all<Cliente>`SELECT * FROM clientes ORDER BY id DESC`;
+/** Every row, newest first. The base writes the JSON: making thousands of objects would hold the tills up. */
+export function clientesEnJson(db: Base): Buffer {
+  const { json } = db.sql.get<{ json: Uint8Array }>`SELECT CAST(json_group_array(json_object(
+      'id', id, 'nombre', nombre, 'telefono', telefono, 'direccion', direccion, 'veces_llamado', veces_llamado,
+      'nombre_manual', nombre_manual, 'direccion_manual', direccion_manual, 'created_at', created_at, 'nif', nif,
+      'razon_social', razon_social, 'direccion_fiscal', direccion_fiscal, 'cp_fiscal', cp_fiscal,
+      'localidad_fiscal', localidad_fiscal, 'provincia_fiscal', provincia_fiscal, 'email', email,
+      'siempre_factura_completa', siempre_factura_completa)) AS BLOB) AS json
+    FROM (SELECT * FROM clientes ORDER BY id DESC)` as { json: Uint8Array };
+  return Buffer.from(json.buffer, json.byteOffset, json.length);
+}
 
 /** Who the invoice is for: by name, legal name, phone or tax id. */
 export function buscarClientesFiscal(db: Base, busqueda: unknown): ClienteFiscal[] {
