@@ -3,9 +3,6 @@ import { fallo } from './fallo.ts';
 
 export const sinValor = (valor: unknown): boolean => valor === undefined || valor === null || valor === '';
 
-export const esObjeto = (valor: unknown): valor is Record<string, unknown> =>
-  typeof valor === 'object' && valor !== null && !Array.isArray(valor);
-
 /** Beyond any note or address: what is stored with an order travels to every screen at each change. */
 const MAX_TEXTO = 4000;
 

@@ -4,8 +4,8 @@ import { esGrupoExtras } from '../../../comun/extras.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import type { MensajeDeArchivo, ResumenDeImportacion } from '../../../comun/tipos/cartaArchivo.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { esObjeto } from '../../utils/entradas.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
+import { esRegistro } from '../../utils/json.ts';
 import { aplicarCarta, type OpcionesDeImportacion } from './aplicarCarta.ts';
 import { FORMATO as FORMATO_DE_ARCHIVO, VERSION } from './cartaFormato.ts';
 import type { Conservar } from './planDeImportacion.ts';
@@ -30,7 +30,7 @@ export async function aplicarCartaUno(
   respuesta: unknown,
   opciones: Pick<OpcionesDeImportacion, 'dataDir' | 'alAplicar' | 'canal' | 'ahora'> = {},
 ): Promise<ResultadoCartaUno> {
-  const { carta, hash, modo } = esObjeto(respuesta) ? respuesta : ({} as Objeto);
+  const { carta, hash, modo } = esRegistro(respuesta) ? respuesta : ({} as Objeto);
   try {
     if (hashCarta(carta) !== hash) {
       return {
@@ -101,8 +101,8 @@ const DE_FAMILIA: Miembros = {
   cocina: (valor) => valor === 1 || valor === 2 || valor === null,
   orden: Number.isInteger,
   activa: esBooleano,
-  canales: esObjeto,
-  extras: esObjeto,
+  canales: esRegistro,
+  extras: esRegistro,
 };
 
 /** Only the owner, at the till, says that allergens are reviewed. */
@@ -117,17 +117,17 @@ const DE_PRODUCTO: Miembros = {
   alergenos: listaConAlgo,
   opciones: listaConAlgo,
   grupos: listaConAlgo,
-  canales: esObjeto,
+  canales: esRegistro,
   carta_web: esBooleano,
   orden: Number.isInteger,
-  pasos: (valor) => esObjeto(valor) && Object.keys(valor).length > 0,
+  pasos: (valor) => esRegistro(valor) && Object.keys(valor).length > 0,
 };
 
 /** Families and products keep their positions, so the path of an error names the same place in both. */
 function convertir(carta: unknown): Objeto {
   const rechazo = (ruta: string, mensaje: string) =>
     fallo(mensaje, 400, undefined, { errores: [{ ruta, mensaje }] });
-  if (!esObjeto(carta) || carta.formato !== FORMATO) {
+  if (!esRegistro(carta) || carta.formato !== FORMATO) {
     throw rechazo('formato', `la carta no tiene el formato "${FORMATO}"`);
   }
   if (!Array.isArray(carta.categorias)) throw rechazo('categorias', 'la carta no trae la lista "categorias"');
@@ -140,7 +140,7 @@ function convertir(carta: unknown): Objeto {
 
 const copiar = (origen: unknown, miembros: Miembros): Objeto =>
   Object.fromEntries(
-    Object.entries(esObjeto(origen) ? origen : {}).filter(
+    Object.entries(esRegistro(origen) ? origen : {}).filter(
       ([nombre, valor]) => Object.hasOwn(miembros, nombre) && miembros[nombre]?.(valor),
     ),
   );

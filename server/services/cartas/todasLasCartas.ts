@@ -9,8 +9,8 @@ import type {
 } from '../../../comun/tipos/cartaArchivo.ts';
 import { sinClave } from '../../db/claveDePeticion.ts';
 import { type Base, motivoDeFallo } from '../../db/sqlite.ts';
-import { esObjeto } from '../../utils/entradas.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
+import { esRegistro } from '../../utils/json.ts';
 import { normalizarCartaCanal } from '../catalogo/menusDeCanal.ts';
 import { aplicarCarta, avisarDeImportacion, type OpcionesDeImportacion } from './aplicarCarta.ts';
 import { archivoNoValido, VERSION } from './cartaFormato.ts';
@@ -107,7 +107,7 @@ function cartasDelArchivo({ version, cartas }: Archivo, canal: unknown): Parte[]
   const anotar = (ruta: string, mensaje: string) => errores.push({ ruta, mensaje });
   const nombres = CARTAS.join(', ');
   if (version !== VERSION) anotar('version', `La versión debe ser ${VERSION}`);
-  if (!esObjeto(cartas)) {
+  if (!esRegistro(cartas)) {
     anotar('cartas', `Falta «cartas»: un objeto con las cartas (${nombres})`);
     throw archivoNoValido(errores);
   }
@@ -157,7 +157,7 @@ const DE_CADA_CARTA = ['canales', 'carta_web', 'orden'];
 const huellaDe = (producto: object): string =>
   JSON.stringify(producto, (nombre, valor: unknown) => {
     if (DE_CADA_CARTA.includes(nombre)) return undefined;
-    return esObjeto(valor)
+    return esRegistro(valor)
       ? Object.fromEntries(Object.entries(valor).sort(([a], [b]) => (a < b ? -1 : 1)))
       : valor;
   });

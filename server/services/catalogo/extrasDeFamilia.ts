@@ -4,8 +4,9 @@ import { clave, limpiarIngrediente } from '../../../comun/nombres.ts';
 import type { ExtraDeFamilia, PrecioDeIngrediente, TablaExtras } from '../../../comun/tipos/extras.ts';
 import type { FamiliaCompleta } from '../../../comun/tipos/familia.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
-import { esObjeto, sinValor } from '../../utils/entradas.ts';
+import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { esRegistro } from '../../utils/json.ts';
 
 export type ExtrasDeUnaFamilia = Pick<FamiliaCompleta, 'extras' | 'extras_ingredientes'>;
 
@@ -41,7 +42,7 @@ export function normalizarExtrasDeFamilia(valor: unknown): ExtraDeFamilia[] {
   if (!Array.isArray(valor)) throw fallo('extras debe ser una lista de { texto, suplemento }', 400);
   const extras = new Map<string, ExtraDeFamilia>();
   for (const entrada of valor as unknown[]) {
-    const objeto = esObjeto(entrada) ? entrada : { texto: entrada };
+    const objeto = esRegistro(entrada) ? entrada : { texto: entrada };
     const texto = limpiarIngrediente(objeto.texto);
     if (!texto || extras.has(clave(texto))) continue;
     const suplemento = sinValor(objeto.suplemento) ? 0 : Math.round(Number(objeto.suplemento));
@@ -76,14 +77,14 @@ function precioOpcional(valor: unknown, nombre: string): number | null {
 export function normalizarTablaExtras(valor: unknown): TablaExtras | undefined {
   if (valor === undefined) return undefined;
   if (valor === null) return tablaVacia();
-  if (!esObjeto(valor))
+  if (!esRegistro(valor))
     throw fallo('extras_ingredientes debe ser un objeto { precio_defecto, precio_grande, precios }', 400);
   const filas = valor.precios ?? [];
   if (!Array.isArray(filas))
     throw fallo('precios debe ser una lista de { ingrediente, precio, precio_grande }', 400);
   const precios = new Map<string, PrecioDeIngrediente>();
   for (const entrada of filas as unknown[]) {
-    const fila = esObjeto(entrada) ? entrada : { ingrediente: entrada };
+    const fila = esRegistro(entrada) ? entrada : { ingrediente: entrada };
     const ingrediente = limpiarIngrediente(fila.ingrediente ?? fila.texto);
     if (!ingrediente || precios.has(clave(ingrediente))) continue;
     const precio = precioOpcional(fila.precio, `El precio de «${ingrediente}»`);

@@ -11,6 +11,7 @@ import type { Familia } from '../../../comun/tipos/familia.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { esRegistro } from '../../utils/json.ts';
 import { asegurarFamilia } from './asegurarFamilia.ts';
 
 const NOMBRE_CATEGORIA_CUMPLEANOS = 'Cumpleaños';
@@ -67,8 +68,7 @@ interface Entrada {
 
 function leerEntradas(valor: unknown, campo: string): Entrada[] {
   const entradas = valor ?? [];
-  const esObjeto = (dato: unknown) => typeof dato === 'object' && dato !== null && !Array.isArray(dato);
-  if (!Array.isArray(entradas) || !entradas.every((e) => esObjeto(e) && esObjeto(e.canales)))
+  if (!Array.isArray(entradas) || !entradas.every((e) => esRegistro(e) && esRegistro(e.canales)))
     throw fallo(`${campo} debe ser una lista de { id, canales }`, 400);
   return entradas.map((entrada) => ({ id: Number(entrada.id), canales: entrada.canales }));
 }

@@ -1,6 +1,7 @@
 // Voice agents should send plain texts, but send objects and lists with names of their own. Nothing here
 // fails: what cannot be read is an empty text or no dish.
 import { exigirLargo } from '../../utils/entradas.ts';
+import { esRegistro } from '../../utils/json.ts';
 
 const CLAVES_PRODUCTO = [
   'producto',
@@ -37,7 +38,7 @@ type Objeto = Record<string, unknown>;
 export function dividirEnPlatos(valor: unknown, profundidad = 0): Plato[] {
   if (valor === undefined || valor === null || profundidad > PROFUNDIDAD_MAXIMA) return [];
   if (Array.isArray(valor)) return valor.flatMap((uno: unknown) => dividirEnPlatos(uno, profundidad + 1));
-  const campos = esObjeto(valor) ? camposDeLinea(valor, profundidad) : null;
+  const campos = esRegistro(valor) ? camposDeLinea(valor, profundidad) : null;
   if (campos) {
     return [
       { texto: textoDePlato(campos), cantidad: campos.cantidad, precioUnitario: campos.precioUnitario },
@@ -102,9 +103,6 @@ export function dividirRespetandoParentesis(texto: string): string[] {
   }
   return partes.map((parte) => parte.trim()).filter(Boolean);
 }
-
-const esObjeto = (valor: unknown): valor is Objeto =>
-  typeof valor === 'object' && valor !== null && !Array.isArray(valor);
 
 const textoDePlato = ({ producto, modificacion }: CamposDeLinea): string =>
   [

@@ -1,7 +1,7 @@
 // The rules for single fields of a menu file. A refused field is noted and reads as not given.
 import { colapsar, limpiarIngrediente } from '../../../../comun/nombres.ts';
 import type { MensajeDeArchivo } from '../../../../comun/tipos/cartaArchivo.ts';
-import { esObjeto } from '../../../utils/entradas.ts';
+import { esRegistro } from '../../../utils/json.ts';
 
 export const MAX_NOMBRE = 120;
 export const MAX_ID = 64;
@@ -53,7 +53,7 @@ export class Campo {
     conocidos?: readonly string[],
     siSobra = 'campo desconocido (se ignora)',
   ): boolean {
-    if (!esObjeto(this.valor)) return this.error(siNoLoEs) ?? false;
+    if (!esRegistro(this.valor)) return this.error(siNoLoEs) ?? false;
     for (const nombre of Object.keys(this.valor)) {
       if (conocidos && !conocidos.includes(nombre)) this.en(nombre).aviso(siSobra);
     }
