@@ -114,6 +114,12 @@ test('the terminal that took over as principal is forgotten, but for the name of
   expect((await ana.get(`/api/caja/pendiente?caja=${barra.equipo}`)).cuerpo.cajaNombre).toBe('Barra');
 });
 
+test("a greeting's answer, which may carry the handover permit, is never stored for a retry", async () => {
+  const barra = await emparejar(local, master, 'Barra');
+  await barra.lograr('POST', '/api/terminal/contacto', {}, { 'Idempotency-Key': 'saludo' });
+  expect(local.db.sql.all`SELECT 1 FROM idempotencia WHERE clave = 'saludo'`).toEqual([]);
+});
+
 test('the central server hears once of each use of a terminal', async () => {
   await (await emparejar(local, master, 'Barra')).lograr('POST', '/api/terminal/contacto');
   const usos = usoParaHeartbeat(local.db);

@@ -17,6 +17,7 @@ const CON_SECRETO = new Set([
   '/api/red/token',
   '/api/gestion-ajustes/generar',
   '/api/terminal/alta',
+  '/api/terminal/contacto',
   '/api/pantalla-cliente/codigo',
   '/api/pantalla-cliente/publico/emparejar',
 ]);
