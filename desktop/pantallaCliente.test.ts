@@ -95,6 +95,8 @@ test('a failed load waits for the next answer, a fall comes back, and a person c
   const cerrarTpv = vi.spyOn(tpv, 'cerrar');
   cascaron.ventanas[1]?.cerrarse('caida');
   expect([await abiertaTras(2), cerrarTpv.mock.calls.length]).toEqual([true, 0]);
-  cascaron.ventanas[2]?.cerrarse('persona');
+  cascaron.ventanas[2]?.cerrarse('programa');
+  expect([await abiertaTras(2), await abiertaTras(60)]).toEqual([false, true]);
+  cascaron.ventanas[3]?.cerrarse('persona');
   expect(cerrarTpv).toHaveBeenCalledOnce();
 });

@@ -64,6 +64,8 @@ export function crearGestorPantallaCliente({ cascaron, ajustes, urlBase, ventana
     ventana.alCerrar((causa) => {
       if (abierta?.ventana !== ventana) return;
       abierta = null;
+      // The shell closed it because it did not load again: the next try waits for the principal's answer.
+      if (causa === 'programa') activa = false;
       // An installer or the end of the session may ask this window alone: the whole program has to go.
       if (causa === 'persona')
         ventanaTpv()

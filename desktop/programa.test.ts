@@ -240,6 +240,11 @@ test('a PC that becomes a terminal keeps its token encrypted and gives it only t
   expect(JSON.stringify(guardados())).not.toContain(token);
   expect(cascaron.sincrono('terminalToken')).toBe(token);
 
+  await cascaron.llamar('posConfig.setDeviceSettings', { modo: 'servidor' });
+  expect(cascaron.sincrono('terminalToken')).toBe('');
+  await cascaron.llamar('posConfig.setDeviceSettings', { modo: 'cliente' });
+  expect(cascaron.sincrono('terminalToken')).toBe(token);
+
   await cascaron.llamar('posConfig.olvidarTerminal');
   expect(cascaron.sincrono('terminalToken')).toBe('');
   expect(guardados().modo).toBeUndefined();

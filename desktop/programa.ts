@@ -73,7 +73,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
       reiniciar: () =>
         cierre.reiniciarApp().catch((e) => console.error('[relevo] no se pudo reiniciar:', e.message)),
     };
-    cascaron.fijarSincrono('terminalToken', equipo.leerTokenTerminal);
+    cascaron.fijarSincrono('terminalToken', () => tokenEnUso(equipo));
     atenderPosConfig(contexto, partes, cierre, () => servidor);
     atenderPosImpresion(cascaron, partes);
     const relevo = partes.crearRelevoEscritorio(contexto);
@@ -98,7 +98,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     if (!pendiente) {
       const pantalla = { ...contexto, urlBase: () => apiBaseUrl, ventanaTpv: () => ventanaTpv };
       pantallaCliente = partes.crearGestorPantallaCliente(pantalla);
-      pantallaCliente.iniciar(equipo);
+      pantallaCliente.iniciar({ leerTokenTerminal: () => tokenEnUso(equipo) });
     }
     cascaron.alActivar(() => {
       if (!cierre.volverAlAcabar()) void (ventanaTpv?.enfocar() ?? abrir());
@@ -196,6 +196,10 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     },
   };
 }
+
+/** A principal may keep the token of its days as a terminal, which its own server would refuse. */
+const tokenEnUso = (equipo: Equipo): string =>
+  equipo.estadoDelModo().modo === 'cliente' ? equipo.leerTokenTerminal() : '';
 
 /** The system refuses files in English. */
 const SIN_ARCHIVO: Readonly<Record<string, string>> = {

@@ -227,6 +227,32 @@ test('a page from the network gets only its token and its own operations, and is
   await expect.poll(() => pagina.context().pages().length).toBe(1);
 });
 
+test('a page from the network comes back after a crash, and is closed if its server has gone', async () => {
+  const servidor = createServer((_, res) => res.setHeader('Cache-Control', 'no-store').end('hola'));
+  await once(servidor.listen(0, '127.0.0.1'), 'listening');
+  const url = `http://127.0.0.1:${(servidor.address() as AddressInfo).port}/`;
+  const recargada = vi.fn();
+  const segunda = await ventanas.abrir({ url, argumentos: [], conFoco: false, remota: {} });
+  const cerrada = new Promise<CausaDeCierre>((resolver) => segunda.alCerrar(resolver));
+  const suya = () =>
+    pagina
+      .context()
+      .pages()
+      .find((una) => una.url() === url);
+  const otra = await vi.waitUntil(suya, 10_000);
+  await otra.waitForLoadState();
+  const navegador = await pagina.context().newCDPSession(otra);
+  navegador.on('Page.loadEventFired', recargada);
+  await navegador.send('Page.enable');
+
+  navegador.send('Page.crash').catch(() => {});
+  await vi.waitFor(() => expect(recargada).toHaveBeenCalled(), 10_000);
+  servidor.close().closeAllConnections();
+  navegador.send('Page.crash').catch(() => {});
+  expect(await cerrada).toBe('programa');
+  await expect.poll(() => pagina.context().pages().length).toBe(1);
+});
+
 test('a page that crashes comes back by itself', async () => {
   cargada.mockClear();
   const navegador = await pagina.context().newCDPSession(pagina);

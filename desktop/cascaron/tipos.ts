@@ -45,7 +45,7 @@ export interface OpcionesDeVentana {
   conFoco: boolean;
   /**
    * For a page that comes over the network. Its bridge has only the synchronous values and these operations,
-   * and its window is closed at once if it does not load.
+   * and its window is closed at once if it does not load, also after a crash.
    */
   remota?: Readonly<Record<string, Operacion>>;
 }

@@ -74,10 +74,11 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
     });
     protocolo.al('Target.detachedFromTarget', ({ sessionId }) => alSoltar(sessionId));
     protocolo.al('Inspector.targetCrashed', (_, sesion) => {
-      protocolo
-        .sesion(sesion)
-        .enviar('Page.reload')
-        .catch(() => {});
+      const pagina = paginas.get(sesion);
+      const recarga = pagina?.opciones.remota
+        ? cargarOCerrar(pagina.ventana, pagina.opciones.url)
+        : protocolo.sesion(sesion).enviar('Page.reload');
+      recarga.catch(() => {});
     });
     protocolo.al('Runtime.executionContextCreated', ({ context }, sesion) => {
       paginas.get(sesion)?.origenes.set(context.id, context.origin);
