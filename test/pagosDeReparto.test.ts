@@ -185,6 +185,19 @@ describe('a payment by link', () => {
     ]);
     expect(await ana.pedido(id)).toMatchObject({ cobros, propina: 0 });
   });
+
+  test('for an order that was deleted is announced once, to be given back', async () => {
+    const id = await salir();
+    await ana.lograr('DELETE', `/api/pedidos/${id}`);
+    await central.avisar('/api/pagos/notify', { ...pago, estado: 'fallido', importe: 1 });
+    await central.avisar('/api/pagos/notify', pago);
+    central.dejar('pagos_confirmados', pago);
+    await dosLatidos();
+    expect(central.pendientes.pagos_confirmados).toEqual([]);
+    expect(await oidos('pago:discrepante')).toMatchObject([
+      { pedido_id: id, numero_dia: 1, importe: 1700, motivo: expect.stringContaining('se ha borrado') },
+    ]);
+  });
 });
 
 describe("a driver's payment", () => {

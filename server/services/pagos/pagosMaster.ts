@@ -7,6 +7,7 @@ import { estadoCuenta } from '../caja/cuentaPedido.ts';
 import { registrarCobro } from '../caja/registrarCobro.ts';
 import { exigirPedido } from '../pedidos/cambiarPedido.ts';
 import type { Acks } from '../tunel/serviciosDelEnlace.ts';
+import { marcarEnlaceBorrado, PEDIDO_BORRADO } from './enlaceBorrado.ts';
 import { comoLoCobro, crearEnlacesDePago, type DependenciasDeEnlaces } from './enlacesDePago.ts';
 import { centimos, comoTexto, propinaDe } from './importesDelMaster.ts';
 import { type DependenciasDePagos, saldarPedido } from './pedidoSaldado.ts';
@@ -43,13 +44,16 @@ export function crearPagosMaster(dependencias: DependenciasDePagos & Dependencia
   function registrarUno(pagoId: string, pago: Registro): void {
     const enlace = db.sql
       .get<FilaEnlace>`SELECT * FROM pagos_master WHERE master_pago_id = ${pagoId} ORDER BY id`;
+    const pagado = !('estado' in pago) || pago.estado === 'pagado';
+    const importe = centimos(numeroDe(pago.importe));
     if (!enlace) {
-      log.warn(`el master informa de un pago desconocido (${pagoId}): no se registra`);
+      const borrado = pagado && marcarEnlaceBorrado(db, pagoId);
+      if (borrado) avisar(borrado.pedido_id, borrado.numero_dia, importe, PEDIDO_BORRADO);
+      else log.warn(`el master informa de un pago desconocido (${pagoId}): no se registra`);
       return;
     }
-    if (enlace.estado !== 'enlace' || ('estado' in pago && pago.estado !== 'pagado')) return;
+    if (enlace.estado !== 'enlace' || !pagado) return;
     const pedido = exigirPedido(db, enlace.pedido_id);
-    const importe = centimos(numeroDe(pago.importe));
     const motivo = discrepancia(enlace, pedido, importe);
     if (motivo) marcarDiscrepante(enlace, pedido, importe, motivo);
     else registrar(enlace, pedido, { pagoId, importe, propina: propinaDe(pago, log, `pago ${pagoId}`) });
@@ -79,8 +83,12 @@ export function crearPagosMaster(dependencias: DependenciasDePagos & Dependencia
     db.sql
       .run`UPDATE pagos_master SET estado = 'discrepante', detalle = ${motivo}, updated_at = datetime('now')
       WHERE id = ${enlace.id}`;
-    log.warn(`pago del pedido ${id}: ${motivo}`);
-    io.emit('pago:discrepante', { pedido_id: id, numero_dia, importe, motivo });
+    avisar(id, numero_dia, importe, motivo);
+  }
+
+  function avisar(pedido_id: number, numero_dia: number | null, importe: number, motivo: string): void {
+    log.warn(`pago del pedido ${pedido_id}: ${motivo}`);
+    io.emit('pago:discrepante', { pedido_id, numero_dia, importe, motivo });
   }
 
   function registrar(
