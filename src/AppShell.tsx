@@ -1,4 +1,4 @@
-import { Suspense, startTransition, useState } from 'react';
+import { Suspense, startTransition, useEffect, useState } from 'react';
 import type { IdPantalla } from '../comun/tipos/sesion.ts';
 import estilos from './AppShell.module.css';
 import { AvisoActualizacion } from './components/actualizaciones/AvisoActualizacion.tsx';
@@ -9,7 +9,7 @@ import { BarraLateral } from './components/marco/BarraLateral.tsx';
 import { ImpresionDeEquipo } from './components/marco/ImpresionDeEquipo.tsx';
 import { RedDeFallos } from './components/marco/RedDeFallos.tsx';
 import { PuertaSesion } from './components/sesion/PuertaSesion.tsx';
-import { PANTALLAS } from './screens/pantallas.ts';
+import { PANTALLAS, traerTablero } from './screens/pantallas.ts';
 import { usarSesion } from './utils/sesion/almacenSesion.ts';
 
 /** One screen at a time beside the sidebar, and what must go on whatever screen is shown. */
@@ -18,6 +18,11 @@ export function AppShell() {
   const activeScreen = usarPantallaPermitida(elegida);
   const [mesaInicial, ponerMesaInicial] = useState('');
   const Pantalla = activeScreen && PANTALLAS[activeScreen];
+
+  useEffect(() => {
+    const turno = requestIdleCallback(() => traerTablero().catch(() => {}));
+    return () => cancelIdleCallback(turno);
+  }, []);
 
   /** The old screen stays until the new one's code is there: React would keep a blank one up for 300 ms. */
   function irA(id: IdPantalla, mesa = '') {

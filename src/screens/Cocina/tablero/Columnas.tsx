@@ -10,8 +10,8 @@ import { SIN_ANUNCIOS, usarSensores } from './arrastre.ts';
 import estilos from './Columnas.module.css';
 import { type Columna, columnaDeEstado, type Pestana } from './pestanas.ts';
 
-/** As many cards as a column shows at once: the rest are drawn right after the first frame. */
-const PRIMERAS_TARJETAS = 12;
+/** As many cards as a column of a till's screen shows at once: the rest are drawn right after the first frame. */
+const PRIMERAS_TARJETAS = 6;
 
 interface PropsComunes {
   /** Those that pass the search, newest first. */
