@@ -139,6 +139,16 @@ test('simultaneous payments, a deletion, a power cut and a new series leave one 
   comprobarCadena();
 });
 
+test('a series that would repeat the number of another one issues nothing', async () => {
+  facturarDirecto();
+  for (let i = 0; i < 11; i++) await emitir([['Café', 150]]);
+  ajustar({ verifactu_serie: 'A1' });
+  await expect(emitir([['Café', 150]])).rejects.toThrow('El número A11 ya se usó con otra serie');
+  ajustar({ verifactu_serie: 'A2' });
+  await emitir([['Café', 150]]);
+  expect(numeros().slice(-2)).toEqual(['A11', 'A21']);
+});
+
 test('a base whose records went with their order keeps them from now on', async () => {
   facturarDirecto();
   const id = await vender();

@@ -49,8 +49,24 @@ export function siguienteNumero(db: Base): { serie: string; numero: number; numS
       400,
     );
   }
+  if (yaUsado(db, numSerieFactura)) {
+    throw fallo(
+      `El número ${numSerieFactura} ya se usó con otra serie: cambia la serie de facturación (Ajustes > Veri*Factu).`,
+      400,
+    );
+  }
   return { serie, numero, numSerieFactura };
 }
+
+/**
+ * Series «A» and «A1» both give «A11», and the agency's «duplicate» would pass for an acceptance. Every cut of the
+ * text is looked up by series and number, which have an index.
+ */
+const yaUsado = (db: Base, texto: string): boolean =>
+  [...texto.matchAll(/[1-9](?=\d*$)/g)].some(
+    ({ index }) => db.sql.get`SELECT 1 FROM verifactu_registros
+      WHERE serie = ${texto.slice(0, index)} AND numero = ${Number(texto.slice(index))}`,
+  );
 
 /** Both are in this PC's time zone. */
 export function fechasDe(instante: Date): { fechaExpedicion: string; fechaHoraHusoGenRegistro: string } {

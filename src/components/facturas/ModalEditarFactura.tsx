@@ -23,19 +23,24 @@ import { ConfirmacionFactura, usarRevision } from './ConfirmacionFactura.tsx';
 import estilos from './formularios.module.css';
 import { type Fila, LineasDeFactura } from './LineasDeFactura.tsx';
 
+const NO_LA_COMPLETA = 'Ponerlo aquí no la convierte en completa';
+
 const MODOS = {
   directo: {
     aviso: 'Es una factura del día: se cambia en el sitio y conserva su número.',
     titulo: 'Guardar los cambios',
+    pistaDeNif: NO_LA_COMPLETA,
   },
   rectificativa: {
     aviso:
       'Esta factura es de un día ya cerrado. Al guardar se emitirá una factura nueva que la corrige y esta quedará marcada como modificada. Hace falta decir el motivo.',
     titulo: 'Guardar la corrección',
+    pistaDeNif: NO_LA_COMPLETA,
   },
   rehacer: {
     aviso: 'Se emitirá una factura nueva con fecha de hoy. Corrige lo que haga falta.',
     titulo: 'Emitir la factura de nuevo',
+    pistaDeNif: 'Si lo pones, la factura pasa a ser completa',
   },
 } as const;
 
@@ -143,7 +148,7 @@ export function ModalEditarFactura({ factura, rehacer, alCerrar, alTerminar }: P
         <CamposDeCliente
           cliente={edicion.cliente}
           alCambiar={(cliente) => poner({ cliente })}
-          pistaDeNif={esCompleta ? 'Obligatorio' : 'Si lo pones, la factura pasa a ser completa'}
+          pistaDeNif={esCompleta ? 'Obligatorio' : MODOS[modo].pistaDeNif}
         />
         <Campo rotulo={`Motivo del cambio (${modo === 'rectificativa' ? 'obligatorio' : 'opcional'})`}>
           <Entrada

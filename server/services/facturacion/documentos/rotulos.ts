@@ -19,7 +19,9 @@ export function avisosDeFactura(factura: FacturaCompleta): AvisoDeFactura[] {
   const { tipo, estado, motivo, rectifica_numero: anterior, importe_rectificado: diferencia } = factura;
   const avisos: AvisoDeFactura[] = [];
   if (tipo === 'rectificativa' && anterior) {
-    avisos.push({ texto: `Rectifica a la factura ${anterior}${motivo ? ` (${motivo})` : ''}` });
+    // Cancelling puts its own reason in the place of the correction's.
+    const porque = motivo && estado !== 'anulada' ? ` (${motivo})` : '';
+    avisos.push({ texto: `Rectifica a la factura ${anterior}${porque}` });
     if (diferencia !== null) {
       avisos.push({
         texto: `Diferencia respecto a la original: ${diferencia > 0 ? '+' : ''}${eurosTexto(diferencia)}`,
