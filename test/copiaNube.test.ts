@@ -4,6 +4,7 @@ import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { abrirArchivo } from '../server/db/sqlite.ts';
+import { parteDe } from '../server/partes.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { type OpcionesDeCopiaNube, prepararCopia } from '../server/services/copiaNube/prepararCopia.ts';
 import { abrirCentral, type Central, negar } from './central.ts';
@@ -151,6 +152,11 @@ describe('with a central server', () => {
     central.enlazar(pc.local);
     setConfig(pc.local.db, 'gestion_clave_master_hash', 'nuevo');
     expect((await subir(pc.local)).ultimo).toMatchObject({ ok: false, codigo: 'BASE_VACIA' });
+    // Nor does it go up by itself once the central server has sent it a menu.
+    pc.local.db.exec(`INSERT INTO categorias (id, nombre) VALUES (900, 'Bebidas');
+      INSERT INTO productos (categoria_id, nombre, precio) VALUES (900, 'Agua', 150)`);
+    const diaria = parteDe(pc.local.servidor.app, 'copiaNube')?.subir('diaria');
+    expect(await diaria?.promesa).toMatchObject({ ok: false, codigo: 'BASE_VACIA' });
     expect(await pc.local.persona('Eva').lograr('POST', '/api/copia-nube/restaurar')).toMatchObject({
       ...{ ok: true, tipo: 'nube', requiereReinicio: true, creada: nube.taken_at, resumen: { pedidos: 1 } },
       avisos: ['No se restaura «config/device-settings.json» (es un ajuste propio de cada equipo).'],

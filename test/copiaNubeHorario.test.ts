@@ -48,7 +48,7 @@ function arrancar(): void {
       pc.sinLimpiar++;
       return {
         ...{ ruta, tomadaEn, bytes: 1, sha256: sha256De(pc.datos + tomadaEn), huella: pc.datos },
-        ...{ noIncluido: [], ficheros: 0, versionEsquema: '', vacia: false },
+        ...{ noIncluido: [], ficheros: 0, versionEsquema: '', vacia: false, sinPedidos: false },
         limpiar: async () => void pc.sinLimpiar--,
       };
     },

@@ -53,7 +53,14 @@ export async function escribirCopia(encargo: Encargo) {
         const noIncluido = [...notaDeSecretos(db), CLAVES_SSH, ...reunidos.notas, ...noCaben];
         const versionEsquema = versionDeEsquema(db);
         anotarInfo(db, encargo, versionEsquema, noIncluido);
-        return { firmas, noIncluido, versionEsquema, vacia: estaVacia(resumir(db)) };
+        const resumen = resumir(db);
+        return {
+          firmas,
+          noIncluido,
+          versionEsquema,
+          vacia: estaVacia(resumen),
+          sinPedidos: !resumen.pedidos,
+        };
       }),
   );
 

@@ -39,6 +39,8 @@ export type Resultado =
     }
   | Fracaso;
 
+const SIN_PEDIDOS = 'Este equipo aún no tiene ningún pedido: se conserva la copia que ya había en la nube.';
+
 export const ahoraIso = (reloj: Reloj): string => new Date(reloj.ahora()).toISOString();
 
 /** Never rejects. */
@@ -74,18 +76,21 @@ export async function intentarSubida(
 async function motivoParaNoEnviar(
   { db, cliente, log, reloj }: MediosDeSubida,
   { origen, forzada }: Encargo,
-  { huella, bytes, vacia }: CopiaPreparada,
+  { huella, bytes, vacia, sinPedidos }: CopiaPreparada,
 ): Promise<Resultado | undefined> {
   const anterior = leer(db, 'ultima_subida');
   const igual = !forzada && anterior?.huella === huella;
-  if (!igual && !vacia) return undefined;
+  // The first heartbeat brings a new PC the menu, so having products does not make its base the restaurant's.
+  const nueva = vacia || (sinPedidos && !forzada);
+  if (!igual && !nueva) return undefined;
 
   const respuesta = await cliente.copiaNubeActual();
   const nube = respuesta.ok ? copiaDescrita(respuesta.json?.latest) : null;
   const esLaNuestra = !!anterior && nube?.sha256 === anterior.sha256;
   // A PC that replaces a lost one starts empty: its base would become the newest copy, the one that it restores.
-  if (vacia && respuesta.clase === 'reintentable') return interpretarRespuesta(respuesta);
-  if (vacia && nube && !esLaNuestra) return fracaso('BASE_VACIA', `${BASE_VACIA} en la nube.`);
+  if (nueva && respuesta.clase === 'reintentable') return interpretarRespuesta(respuesta);
+  if (nueva && nube && !esLaNuestra)
+    return fracaso('BASE_VACIA', vacia ? `${BASE_VACIA} en la nube.` : SIN_PEDIDOS);
   if (!igual || !nube || !esLaNuestra) return undefined;
 
   const { sha256 } = anterior;
