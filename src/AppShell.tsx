@@ -9,6 +9,7 @@ import { BarraLateral } from './components/marco/BarraLateral.tsx';
 import { ImpresionDeEquipo } from './components/marco/ImpresionDeEquipo.tsx';
 import { RedDeFallos } from './components/marco/RedDeFallos.tsx';
 import { PuertaSesion } from './components/sesion/PuertaSesion.tsx';
+import { ReservaDeTablero } from './screens/Cocina/tablero/ReservaDeTablero.ts';
 import { PANTALLAS, traerTablero } from './screens/pantallas.ts';
 import { usarSesion } from './utils/sesion/almacenSesion.ts';
 
@@ -17,6 +18,8 @@ export function AppShell() {
   const [elegida, elegir] = useState<IdPantalla>('nuevo-pedido');
   const activeScreen = usarPantallaPermitida(elegida);
   const [mesaInicial, ponerMesaInicial] = useState('');
+  const { usuario } = usarSesion().sesion;
+  const veTablero = usarPantallaPermitida('pedidos') === 'pedidos';
   const Pantalla = activeScreen && PANTALLAS[activeScreen];
 
   useEffect(() => {
@@ -36,6 +39,7 @@ export function AppShell() {
     <>
       <ImpresionDeEquipo />
       <PuertaSesion>
+        {veTablero && <ReservaDeTablero key={usuario?.id} />}
         <PrimerosPasos />
         <AvisoActualizacion />
         <div className={estilos.marco}>

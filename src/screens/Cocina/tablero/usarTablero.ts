@@ -10,13 +10,15 @@ import { usarAvisoDeCambios } from '../../../utils/servidor/usarAvisoDeCambios.t
 import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
 import { usarFijas } from '../../../utils/usarFijas.ts';
 import type { Ejecutar } from '../BotonesDeAcciones.tsx';
-import { type AlmacenTablero, crearTablero } from './almacenTablero.ts';
+import { crearTablero } from './almacenTablero.ts';
 import { esDeEsteEquipo } from './esteEquipo.ts';
 import type { Columna } from './pestanas.ts';
 import { pitidoPedidoNuevo } from './pitido.ts';
+import { dejarEnReserva, tomarDeReserva } from './ReservaDeTablero.ts';
+import { usarEventosDePedidos } from './usarEventosDePedidos.ts';
 
 export function usarTablero() {
-  const [tablero] = useState(() => crearTablero(pitidoPedidoNuevo));
+  const [tablero] = useState(() => tomarDeReserva(crearTablero(pitidoPedidoNuevo)));
   const [error, ponerError] = useState('');
   const [sinRepartidor, ponerSinRepartidor] = useState<PedidoListado | null>(null);
   const sinConexion = useRef(false);
@@ -87,7 +89,10 @@ export function usarTablero() {
     void cargarOAvisar();
     const alFallar = () => perderConexion('Sin conexión con el servidor en tiempo real.');
     const socket = conectarSocket().on('connect_error', alFallar);
-    return () => void socket.off('connect_error', alFallar);
+    return () => {
+      socket.off('connect_error', alFallar);
+      dejarEnReserva(tablero);
+    };
   }, []);
   usarAvisoDeCambios([], () =>
     tablero.cargarTablero(clienteApiDeFondo).then(
@@ -109,23 +114,3 @@ export function usarTablero() {
 }
 
 export type TableroVivo = ReturnType<typeof usarTablero>;
-
-function usarEventosDePedidos(tablero: AlmacenTablero): void {
-  usarEvento('pedido:nuevo', tablero.oirNuevo);
-  usarEvento('pedido:actualizado', tablero.oir);
-  usarEvento('pedido:eliminado', ({ pedido_id }) => tablero.quitar(pedido_id));
-  usarEvento('repartidor:actualizado', tablero.ponerRepartidor);
-  usarEvento('impresion:actualizada', (aviso) =>
-    tablero.retocar(aviso.pedido_id, { impresion: registroDe(aviso) }),
-  );
-  usarEvento('notificacion:actualizada', (aviso) =>
-    tablero.retocar(aviso.pedido_id, { notificacion: registroDe(aviso) }),
-  );
-  usarEvento('factura:actualizada', (aviso) =>
-    tablero.retocar(aviso.pedido_id, { factura: registroDe(aviso) }),
-  );
-}
-
-/** These events carry the whole record, or only the order's id when it has none. */
-const registroDe = <R extends { estado: string }>(aviso: Partial<R>): R | undefined =>
-  aviso.estado ? (aviso as R) : undefined;
