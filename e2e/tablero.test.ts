@@ -136,3 +136,24 @@ test('the kitchen, which may not read the drivers nor charge, has its board and 
   await tarjeta(pagina, 'Finalizado', 1).waitFor();
   expect(await pagina.getByRole('alert').count()).toBe(0);
 });
+
+test('the board opens with what was ordered behind the sale, before its own load is answered', async () => {
+  const pagina = await local.abrirVentana();
+  await Promise.all([pagina.waitForResponse(/pedidos\/tablero/), pagina.reload()]);
+  await pedir();
+
+  // The event may still be on its way: every try holds the board's load until it has looked.
+  async function tarjetasAlAbrir(): Promise<number> {
+    const mirado = Promise.withResolvers<void>();
+    await pagina.route(/pedidos\/tablero/, (ruta) => mirado.promise.then(() => ruta.continue()));
+    await boton(pagina, 'Pedidos').click();
+    await boton(pagina, 'Pedidos borrados').waitFor();
+    const tarjetas = await tarjeta(pagina, 'Pendiente', 1).count();
+    await boton(pagina, 'Nuevo pedido').click();
+    await boton(pagina, 'Pedidos borrados').waitFor({ state: 'detached' });
+    mirado.resolve();
+    await pagina.unrouteAll({ behavior: 'wait' });
+    return tarjetas;
+  }
+  await expect.poll(tarjetasAlAbrir).toBe(1);
+});
