@@ -310,6 +310,28 @@ test('a package is stored whole or not at all, and connects with the own key', a
   expect((await enrolar(OTRO_LOCAL, true)).cuerpo.reemplazado).toBe(true);
 });
 
+test('the token of a package for another server never goes through the old tunnel', async () => {
+  await darDeAlta();
+  const latidos = () => central.llamadas('POST /api/slave/heartbeat').length;
+  const antes = latidos();
+  const otro = { ...OTRO_LOCAL, master_host: 'otro.example', host_key_fingerprint: segunda.huella };
+  await eva.lograr('POST', '/api/tunel/enrolar', {
+    paquete: { ...PAQUETE, ...campos(otro) },
+    reemplazar: true,
+  });
+  await reloj.avanzar(1000);
+  expect([procesos.length, latidos()]).toEqual([1, antes]);
+
+  central.credenciales = { slaveId: 'local-2', token: OTRO_LOCAL.token };
+  await reloj.avanzar(35_000);
+  expect(procesos.map(({ vivo }) => vivo)).toEqual([false, true]);
+  expect(latidos()).toBeGreaterThan(antes);
+  expect((await resumen()).sincronizacion).toMatchObject({
+    ultimoHeartbeat: { ok: true },
+    credencialesRechazadas: null,
+  });
+});
+
 test('a webhook port from the remote configuration reopens the tunnel once, and its removal once more', async () => {
   await darDeAlta();
   for (const puerto of [20001, 20001, null]) {

@@ -28,6 +28,7 @@ import type { BuscarServicio } from './serviciosDelEnlace.ts';
 import { carpetaSsh, conLasClaves } from './ssh/claves.ts';
 import type { Supervisor } from './ssh/contrato.ts';
 import { limpiarHuerfanos } from './ssh/limpiezaHuerfanos.ts';
+import { estaEnMarcha } from './ssh/supervisor.ts';
 import { crearSupervisorSsh, type EntradasDelSupervisor } from './ssh/supervisorSsh.ts';
 
 const TOPE_DE_CIERRE_MS = 3000;
@@ -69,10 +70,17 @@ export function iniciarTunel(dependencias: Dependencias) {
   );
 
   const log = crearLogger({ dir: join(dataDir, 'logs'), secretos: () => [obtenerCredenciales().token] });
+  const servidorActual = () => {
+    const { ajustes, huellaEsperada } = obtenerAjustes();
+    return `${ajustes.host} ${huellaEsperada}`;
+  };
+  /** The server that the running ssh was launched towards. */
+  let servidorDelTunel: string | null = null;
   const cliente = crearClienteMaster({
     obtenerAjustes: () => obtenerAjustes().ajustes,
     obtenerCredenciales,
     enRelevo,
+    haciaOtroServidor: () => servidorDelTunel !== null && servidorDelTunel !== servidorActual(),
     reloj,
   });
   const dirSsh = carpetaSsh(dataDir);
@@ -130,6 +138,8 @@ export function iniciarTunel(dependencias: Dependencias) {
   });
 
   supervisor.on('estado', (estado) => {
+    if (estado.estado === 'CONECTANDO') servidorDelTunel = servidorActual();
+    else if (!estaEnMarcha(estado.estado)) servidorDelTunel = null;
     io.emit('tunel:estado', estado);
     sincronizador.atenderEstadoTunel(estado);
     // The tunnel reopens towards a new listener port by itself: the listener has to be there.

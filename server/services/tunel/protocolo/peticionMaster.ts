@@ -52,6 +52,8 @@ export interface EntradasDelCliente {
   obtenerCredenciales(): Credenciales;
   /** While it is true, only the link's own exchanges and the download of a copy go out. */
   enRelevo?(): boolean;
+  /** The tunnel still leads to the server that an enrolment has replaced, which must not see the new token. */
+  haciaOtroServidor?(): boolean;
   reloj: Reloj;
 }
 
@@ -68,6 +70,7 @@ export function crearPeticiones({
   obtenerAjustes,
   obtenerCredenciales,
   enRelevo,
+  haciaOtroServidor,
   reloj,
 }: EntradasDelCliente) {
   async function intercambiar<T>(
@@ -82,6 +85,8 @@ export function crearPeticiones({
     if (!localPort) return sinRespuesta({ code: 'NETWORK', message: 'el puerto local no es válido' });
     if (enRelevo?.() && !DURANTE_EL_RELEVO.test(`${metodo} ${ruta}`))
       return sinRespuesta({ code: 'NETWORK', message: 'este equipo está tomando el relevo' });
+    if (credenciales.token && haciaOtroServidor?.())
+      return sinRespuesta({ code: 'NETWORK', message: 'el túnel aún va al servidor anterior' });
     return conTope(reloj, peticion.timeoutMs, async (signal) => {
       try {
         const url = `http://127.0.0.1:${localPort}${ruta}`;
