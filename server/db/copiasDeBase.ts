@@ -24,7 +24,7 @@ export interface OpcionesDeCopia {
 /** A new copy of that kind, of which only the latest stay. */
 export async function copiarYPodar(db: Base, prefijo: string, opciones: OpcionesDeCopia): Promise<string> {
   const nombre = await copiarBase(db, prefijo, opciones);
-  podarCopias(opciones.dataDir ?? dirname(db.ruta), prefijo);
+  podarCopias(opciones.dataDir ?? dirname(db.ruta), prefijo, nombre);
   return nombre;
 }
 
@@ -56,11 +56,11 @@ function reservarNombre(carpeta: string, prefijo: string, momento: Date): string
   }
 }
 
-/** Keeps the latest copies of that kind. */
-export function podarCopias(carpeta: string, prefijo: string): void {
+/** The new copy stays whatever its name: after the clock is put back, it sorts before the old ones. */
+function podarCopias(carpeta: string, prefijo: string, nueva: string): void {
   try {
-    const copias = readdirSync(carpeta).filter((nombre) => nombre.startsWith(prefijo));
-    for (const vieja of copias.sort().slice(0, -MAX_COPIAS)) rmSync(join(carpeta, vieja));
+    const otras = readdirSync(carpeta).filter((nombre) => nombre.startsWith(prefijo) && nombre !== nueva);
+    for (const vieja of otras.sort().slice(0, 1 - MAX_COPIAS)) rmSync(join(carpeta, vieja));
   } catch {
     // An old copy that stays is no reason to stop.
   }
