@@ -61,7 +61,7 @@ function agotadosPorRef(db: Base, refs: readonly (string | null)[]): Map<string,
 
 /** A product sold as it comes shares its stock with the option of the same name; else an ingredient does. */
 function sugeridosPorNombre(db: Base, textos: readonly string[]): Map<string, string> {
-  const claves = new Map(textos.map((texto) => [texto, claveDeOpcion(texto)]));
+  const claves = new Map([...new Set(textos)].map((texto) => [texto, claveDeOpcion(texto)]));
   for (const [texto, nombre] of claves) if (!nombre) claves.delete(texto);
   const productos = db.sql.all<{ texto: string; id: number | null }>`SELECT t.value AS texto,
       (SELECT p.id FROM productos p WHERE lower(trim(p.nombre)) = lower(trim(t.value))
