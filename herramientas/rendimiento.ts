@@ -9,6 +9,8 @@ import { openDatabase } from '../server/db/connection.ts';
 import { type Base, lista, transaccion } from '../server/db/sqlite.ts';
 import { crearLector } from '../server/lector/lector.ts';
 import { crearCierre, resumenCajas } from '../server/services/caja/cajaService.ts';
+import { exportarCarta, exportarTodasLasCartas } from '../server/services/cartas/exportarCarta.ts';
+import { planDeImportacion } from '../server/services/cartas/planDeImportacion.ts';
 import { construirCarta } from '../server/services/cartaWeb/construirCarta.ts';
 import { crearFamilia } from '../server/services/catalogo/familiasService.ts';
 import { crearProducto, listarProductos } from '../server/services/catalogo/productosService.ts';
@@ -74,6 +76,9 @@ try {
   medir(`La carta (${PRODUCTOS} productos, ${PRODUCTOS * 7.5} opciones)`, 100, () => listarProductos(db));
   db.exec('UPDATE productos SET visible_web = 1');
   medir('La carta web', 60, () => JSON.stringify(construirCarta(db).carta));
+  medir('Exportar las cuatro cartas', 50, () => exportarTodasLasCartas(db));
+  const archivo = exportarCarta(db);
+  medir('Previsualizar el archivo de la carta', 100, () => planDeImportacion(db, archivo, 'sustituir'));
   medir('Las consultas de un latido al master', 5, () =>
     [estadoConfig, ultimoPedido, puestaEnMarcha, usoParaHeartbeat, contar].map((leer) => leer(db)),
   );

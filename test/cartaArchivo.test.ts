@@ -188,6 +188,51 @@ describe('the file of one menu', () => {
     expect(await cuentas()).toMatchObject({ local: { familias: 1, productos: 1 }, kiosko: { productos: 5 } });
   });
 
+  it('into one menu prefers, of two families of one name, the one that is in it', async () => {
+    const { id } = await ana.lograr('POST', '/api/categorias', { nombre: 'Bebidas', orden: 9 });
+    await ana.lograr('POST', '/api/productos', { categoria_id: id, nombre: 'Agua', precio: 200 });
+    await ana.lograr('PUT', `/api/categorias/${carta.bebidas.id}`, { canal_domicilio: false });
+    const exportada = exportarCarta(local.db, { canal: 'domicilio' });
+    expect((await previsualizar(exportada, { canal: 'domicilio' })).hayCambios).toBe(false);
+  });
+
+  const agua = { nombre: 'Agua', precio: 1 };
+  const conEnlaceA = (nombre: string) =>
+    familia('Combos', {
+      nombre: 'Combo',
+      precio: 5,
+      grupos: [{ nombre: 'Bebida', opciones: [{ texto: 'La del día', producto: { nombre } }] }],
+    });
+
+  it.each([
+    ['moves to another family', [conEnlaceA('Agua'), familia('Refrescos', agua)], 'Refrescos'],
+    ['is left out', [conEnlaceA('Agua')], undefined],
+    [
+      'has a namesake',
+      [conEnlaceA('Agua'), familia('Fríos', { ...agua, orden: 7 }), familia('Del tiempo', agua)],
+      'Fríos',
+    ],
+  ])('replacing leaves an option on sale and settled when its product %s', async (_, familias, suya) => {
+    await importar(archivo(...familias), { modo: 'sustituir' });
+    const opcion = (await completo('Combo')).grupos[0]?.opciones[0];
+    const enlazada = local.db.sql.get`SELECT c.nombre FROM productos p
+      JOIN categorias c ON c.id = p.categoria_id WHERE p.id = ${opcion?.producto_id ?? null}`;
+    expect([enlazada?.nombre, opcion?.agotada]).toEqual([suya, false]);
+    expect((await previsualizar(archivo(...familias), { modo: 'sustituir' })).hayCambios).toBe(false);
+  });
+
+  it('keeps five copies, the new one among them also after the clock was put back', async () => {
+    let copia: string | null = null;
+    for (const anio of [2031, 2032, 2033, 2034, 2035, 2026]) {
+      const contenido = archivo(familia('Bebidas', { nombre: 'Agua', precio: anio }));
+      ({ copia } = await aplicarCarta(local.db, contenido, { ahora: () => new Date(anio, 0) }));
+    }
+    expect(copias().sort()).toEqual([
+      copia,
+      ...[2032, 2033, 2034, 2035].map((a) => expect.stringContaining(`-${a}`)),
+    ]);
+  });
+
   it('with its ids renames rows, and a block copied with its id is a new product', async () => {
     const exportada = exportarCarta(local.db, { conIds: true });
     const bebidas = exportada.categorias[0]?.productos ?? [];

@@ -1,5 +1,5 @@
 // What importing the file of one menu would do, worked out without changing the catalogue.
-import { type CartaDeCanal, COLUMNAS_CARTA } from '../../../comun/cartas.ts';
+import type { CartaDeCanal } from '../../../comun/cartas.ts';
 import { esCategoriaDeSistema, esProductoDeSistema } from '../../../comun/filasDeSistema.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import type { MensajeDeArchivo, ModoDeImportacion } from '../../../comun/tipos/cartaArchivo.ts';
@@ -16,7 +16,7 @@ import {
   normalizarCarta,
   type ProductoDeArchivo,
 } from './cartaFormato.ts';
-import { buscadorDeVinculos, type Enlazable, emparejar } from './emparejar.ts';
+import { buscadorDeVinculos, type Enlazable, emparejarArchivo, type Parejas } from './emparejar.ts';
 import {
   type Estado,
   type FamiliaLeida,
@@ -73,17 +73,19 @@ export interface Plan {
   conservados: Conservados;
 }
 
+/** Plans made in one go may share one `leido`, since planning leaves it as it is. */
 export function planDeImportacion(
   db: Base,
   entrada: unknown,
   modoPedido?: unknown,
   ajustes: AjustesDePlan = {},
+  leido?: Estado,
 ): Plan {
   const modo = normalizarModo(modoPedido);
   const canal = normalizarCartaCanal(ajustes.canal);
   const { carta, errores, advertencias } = normalizarCarta(entrada);
   if (!carta) throw archivoNoValido(errores, advertencias);
-  const estado = leerEstado(db);
+  const estado = leido ?? leerEstado(db);
   const idsVigentes = !!carta.instalacion && carta.instalacion === tavolId(db);
   const delArchivo = carta.categorias.filter(({ nombre }) => {
     const mensaje = 'es una familia de sistema: no se toca (se ignora, con sus productos)';
@@ -99,10 +101,11 @@ export function planDeImportacion(
     sobran: { productos: [], categorias: [] },
     conservados: { productos: [], categorias: [] },
   };
-  plan.familias = planearFamilias(plan, delArchivo);
+  const parejas = emparejarArchivo(delArchivo, estado.categorias, canal, idsVigentes);
+  if (modo === 'sustituir') apartarLoQueSobra(plan, delArchivo, parejas, ajustes.conservar ?? {});
+  plan.familias = planearFamilias(plan, delArchivo, parejas);
   if (ajustes.alergenosSinRevisar)
     plan.familias.flatMap(({ productos }) => productos).forEach(quitarRevision);
-  if (modo === 'sustituir') apartarLoQueSobra(plan, ajustes.conservar ?? {});
   return plan;
 }
 
@@ -114,18 +117,13 @@ function normalizarModo(modo: unknown): ModoDeImportacion {
 
 type Vincular = ReturnType<typeof buscadorDeVinculos>;
 
-function planearFamilias(plan: Plan, delArchivo: FamiliaDeArchivo[]): AccionDeFamilia[] {
+function planearFamilias(plan: Plan, delArchivo: FamiliaDeArchivo[], parejas: Parejas): AccionDeFamilia[] {
   const { estado, canal } = plan;
-  const propias = estado.categorias.filter((familia) => !familia.deSistema);
-  const parejas = emparejar(
-    delArchivo,
-    propias,
-    plan.idsVigentes ? 'f' : null,
-    ({ fila }) => -fila.eliminado,
-  );
+  // An option linked to a product that this import hides would be sold out for ever.
+  const ocultos = new Set(canal ? [] : plan.sobran.productos);
   const vincular = buscadorDeVinculos([
     ...productosDe(estado.productos, null).flatMap((producto) =>
-      producto.familia ? [{ familia: producto.familia, producto }] : [],
+      producto.familia && !ocultos.has(producto) ? [{ familia: producto.familia, producto }] : [],
     ),
     ...delArchivo.flatMap((familia) =>
       familia.productos
@@ -134,14 +132,14 @@ function planearFamilias(plan: Plan, delArchivo: FamiliaDeArchivo[]): AccionDeFa
     ),
   ]);
   return delArchivo.map((archivo, posicion) => {
-    const existente = parejas.get(archivo);
+    const existente = parejas.familias.get(archivo);
     archivo.orden ??= posicion;
     if (canal) archivo.canales = undefined;
     return {
       archivo,
       existente,
       campos: existente ? camposDeFamilia(estado, existente, archivo, canal) : [],
-      productos: planearProductos(plan, archivo, existente, vincular),
+      productos: planearProductos(plan, archivo, parejas, vincular),
     };
   });
 }
@@ -149,30 +147,23 @@ function planearFamilias(plan: Plan, delArchivo: FamiliaDeArchivo[]): AccionDeFa
 function planearProductos(
   plan: Plan,
   familia: FamiliaDeArchivo,
-  guardada: FamiliaLeida | undefined,
+  parejas: Parejas,
   vincular: Vincular,
 ): AccionDeProducto[] {
   const { estado, canal } = plan;
-  const deSistema = new Set(familia.productos.filter(({ nombre }) => esProductoDeSistema(nombre)));
-  const parejas = emparejar(
-    familia.productos.filter((producto) => !deSistema.has(producto)),
-    guardada?.productos.filter((producto) => !producto.deSistema) ?? [],
-    plan.idsVigentes ? 'p' : null,
-    ({ fila }) => (fila.eliminado ? -1 : canal ? fila[COLUMNAS_CARTA[canal].prod] : 0),
-  );
   return familia.productos.flatMap((archivo, posicion) => {
     const donde = { familia, producto: archivo };
-    if (deSistema.has(archivo)) {
+    if (esProductoDeSistema(archivo.nombre)) {
       plan.advertencias.push({
         ruta: rutaDe(donde),
         mensaje: 'es un producto de sistema: no se toca (se ignora)',
       });
       return [];
     }
-    const existente = parejas.get(archivo);
+    const existente = parejas.productos.get(archivo);
     archivo.orden ??= posicion;
     if (canal) Object.assign(archivo, { canales: undefined, web: undefined });
-    resolverVinculos(plan, donde, vincular);
+    resolverVinculos(plan, donde, existente, vincular);
     // Its new ingredients make the stored «Sin …» options needless.
     if (existente && archivo.ingredientes?.length) {
       archivo.opciones ??= quitarOpcionesSobrantes(
@@ -192,12 +183,15 @@ const rutaDe = ({ familia, producto }: Enlazable): string =>
 function resolverVinculos(
   plan: Plan,
   donde: Enlazable & { producto: ProductoDeArchivo },
+  existente: ProductoLeido | undefined,
   vincular: Vincular,
 ) {
+  const guardados = existente ? plan.estado.gruposDe(existente.id) : [];
   for (const [i, grupo] of (donde.producto.grupos ?? []).entries()) {
     for (const [j, opcion] of grupo.opciones.entries()) {
       if (!opcion.vinculo) continue;
-      const resuelto = vincular(opcion.vinculo, donde);
+      const hoy = plan.estado.vinculoA(guardados[i]?.opciones[j]?.producto_id ?? null);
+      const resuelto = vincular(opcion.vinculo, donde, hoy);
       if (resuelto === undefined) {
         plan.advertencias.push({
           ruta: `${rutaDe(donde)}.grupos[${i}].opciones[${j}].producto`,
@@ -216,13 +210,13 @@ function quitarRevision({ archivo, existente, campos }: AccionDeProducto): void 
 }
 
 function apartarLoQueSobra(
-  { estado, canal, familias, sobran, conservados }: Plan,
+  { estado, canal, sobran, conservados }: Plan,
+  delArchivo: FamiliaDeArchivo[],
+  parejas: Parejas,
   conservar: Conservar,
 ): void {
-  const traidos = new Set(
-    familias.flatMap((familia) => [familia, ...familia.productos]).map(({ existente }) => existente),
-  );
-  const nombradas = new Set(familias.map(({ archivo }) => archivo.clave));
+  const traidos = new Set([...parejas.familias.values(), ...parejas.productos.values()]);
+  const nombradas = new Set(delArchivo.map(({ clave }) => clave));
   const conConservados = new Set<FamiliaLeida>();
   for (const producto of productosDe(estado.productos, canal)) {
     if (traidos.has(producto) || !producto.familia) continue;

@@ -14,6 +14,7 @@ import { esRegistro } from '../../utils/json.ts';
 import { normalizarCartaCanal } from '../catalogo/menusDeCanal.ts';
 import { aplicarCarta, avisarDeImportacion, type OpcionesDeImportacion } from './aplicarCarta.ts';
 import { archivoNoValido, VERSION } from './cartaFormato.ts';
+import { leerEstado } from './estadoCarta.ts';
 import { type AjustesDePlan, planDeImportacion } from './planDeImportacion.ts';
 import { publico } from './vistaDelPlan.ts';
 
@@ -69,10 +70,11 @@ export function planDeImportacionCartas(
   ajustes: AjustesDePlan = {},
 ): VistaDeCartas {
   const partes = cartasDelArchivo(entrada, ajustes.canal);
+  const estado = leerEstado(db);
   const errores: MensajeDeArchivo[] = [];
   const vistas = partes.flatMap(([canal, parte]): [CartaDeCanal, VistaDeImportacion][] => {
     try {
-      return [[canal, publico(planDeImportacion(db, parte, modo, { ...ajustes, canal }))]];
+      return [[canal, publico(planDeImportacion(db, parte, modo, { ...ajustes, canal }, estado))]];
     } catch (error) {
       const suyos = (error as Fallo).errores;
       if (!suyos) throw error;
