@@ -61,6 +61,46 @@ test('an owed acknowledgement is settled when the service no longer knows the or
   expect(filas()).toMatchObject([{ ack_pendiente: 0 }]);
 });
 
+async function cambiarDeToken(token: string): Promise<void> {
+  tienda.token = token;
+  await ajustar('token', token);
+}
+
+test('a new token of the same shop brings no order twice, and its orders can still be answered', async () => {
+  const confirmado = await entra(6);
+  tienda.desvios.set('POST /pedidos/7/ack', conEstado(503));
+  const debido = await entra(7);
+  tienda.desvios.clear();
+  await cambiarDeToken('renovado');
+  await pasada();
+  expect([tienda.pedidos, filas()]).toMatchObject([[], [{ ack_pendiente: 0 }, { ack_pendiente: 0 }]]);
+  for (const id of [confirmado, debido]) expect((await responder(id, 'aceptar')).status).toBe(200);
+});
+
+test("another shop's order is stored though its id was used, and the two are never mixed up", async () => {
+  const [rechazado, sinResponder] = [await entra(7), await entra(8)];
+  await responder(rechazado, 'rechazar');
+  tienda.desvios.set('POST /pedidos/9/ack', conEstado(503));
+  await entra(9);
+  tienda.desvios.clear();
+  tienda.recibidas();
+
+  await cambiarDeToken('de-otra-tienda');
+  tienda.pedidos = [7, 8].map((id) => ({ ...pedidoWeb(id, carta.cola.id), codigo: `OTRA${id}` }));
+  await pasada();
+  const nuevo = filas()[3]?.pedido_id as number;
+  expect(await leer(nuevo)).toMatchObject({ total: 700, web: { codigo: 'OTRA7', estado_web: 'recibido' } });
+  expect((await responder(sinResponder, 'rechazar')).cuerpo.error).toContain('otra tienda');
+  await responder(nuevo, 'rechazar');
+  expect(tienda.ordenes('POST')).toEqual(
+    ['7/ack', '8/ack', '7/rechazar'].map((fin) => `POST /pedidos/${fin}`),
+  );
+
+  const [, segunda] = (await resumen()).devolucionesPendientes;
+  await ana.lograr('POST', '/api/cartaweb/devoluciones/7/hecha', { id: segunda?.id });
+  expect((await resumen()).devolucionesPendientes).toMatchObject([{ codigo: 'W7' }]);
+});
+
 test('malformed orders are neither stored nor acknowledged, and keep no good one out', async () => {
   callar();
   const bueno = pedidoWeb(7, carta.cola.id);

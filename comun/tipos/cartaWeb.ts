@@ -34,6 +34,8 @@ export interface SubidaDeCarta {
 
 /** A paid order that was rejected: somebody has to give the money back by hand. */
 export interface DevolucionPendiente {
+  id: number;
+  /** The service's id, which another shop may have used too. */
   externo_id: number;
   codigo: string | null;
   pedido_id: number | null;

@@ -1020,7 +1020,9 @@ CREATE TABLE IF NOT EXISTS gestion_costes_opcion (
 -- Online menu and telephone
 CREATE TABLE IF NOT EXISTS pedidos_web (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
-  externo_id INTEGER NOT NULL UNIQUE,
+  externo_id INTEGER NOT NULL,
+  -- The address and token that it last came through, as a short hash: each shop numbers its own orders.
+  destino TEXT NOT NULL DEFAULT '',
   codigo TEXT,
   pedido_id INTEGER REFERENCES pedidos(id) ON DELETE SET NULL,
   estado_web TEXT NOT NULL DEFAULT 'recibido' CHECK (estado_web IN ('recibido', 'aceptado', 'rechazado')),
@@ -1031,7 +1033,8 @@ CREATE TABLE IF NOT EXISTS pedidos_web (
   total INTEGER,
   payload_json TEXT,
   created_at TEXT NOT NULL DEFAULT (datetime('now')),
-  updated_at TEXT NOT NULL DEFAULT (datetime('now'))
+  updated_at TEXT NOT NULL DEFAULT (datetime('now')),
+  UNIQUE (externo_id, destino)
 );
 
 CREATE TABLE IF NOT EXISTS cartaweb_fotos (

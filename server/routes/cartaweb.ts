@@ -60,7 +60,7 @@ cartaWebRouter.post('/pedidos/:id/rechazar', async (req, res) => {
 });
 
 cartaWebRouter.post('/devoluciones/:externoId/hecha', (req, res) => {
-  marcarDevolucionHecha(baseDe(req), Number(req.params.externoId));
+  marcarDevolucionHecha(baseDe(req), Number(req.params.externoId), req.body?.id);
   res.json({ ok: true });
 });
 

@@ -182,6 +182,22 @@ test('a base with every link and trigger admits new origins and kinds of change 
   ]);
 });
 
+test('the web orders of an older base stay, and another shop may use their ids', () => {
+  const db = abrir();
+  db.exec(`DROP TABLE pedidos_web;
+    CREATE TABLE pedidos_web (id INTEGER PRIMARY KEY AUTOINCREMENT, externo_id INTEGER NOT NULL UNIQUE,
+      created_at TEXT, updated_at TEXT);
+    INSERT INTO pedidos_web (externo_id) VALUES (7)`);
+  db.close();
+
+  const actual = abrir();
+  actual.exec("INSERT INTO pedidos_web (externo_id, destino) VALUES (7, 'otra')");
+  expect(actual.sql.all`SELECT destino FROM pedidos_web ORDER BY id`).toEqual([
+    { destino: '' },
+    { destino: 'otra' },
+  ]);
+});
+
 test('opening again changes nothing', () => {
   crearAntigua();
   const primera = abrir();

@@ -25,6 +25,7 @@ export function migrar(db: Base, esquema: string, indices: string, anteriores: C
 
   transaccion(db, () => {
     if (leFalta(db, 'gestion_cambios', "'facturas'")) rehacerTabla(db, esquema, 'gestion_cambios');
+    if (leFalta(db, 'pedidos_web', 'UNIQUE (externo_id, destino)')) rehacerTabla(db, esquema, 'pedidos_web');
     // These records used to be deleted with their order.
     if (db.sql.get`SELECT 1 FROM pragma_foreign_key_list('verifactu_registros')`) {
       rehacerTabla(db, esquema, 'verifactu_registros');

@@ -17,7 +17,7 @@ export async function procesarPedidoWeb(
   web: PedidoDeLaWeb,
   puerto: number,
 ): Promise<{ nuevo: boolean }> {
-  const { nuevo, pedido, fila } = crearPedidoWeb(db, web);
+  const { nuevo, pedido, fila } = crearPedidoWeb(db, web, cliente.destino);
   if (nuevo && pedido) {
     io.emit('pedido:nuevo', pedido);
     // The invoice begins first, so that the ticket carries its number.
@@ -28,9 +28,10 @@ export async function procesarPedidoWeb(
   return { nuevo };
 }
 
+/** Only those of the present link: at another shop the same id may be an order that is not stored yet. */
 export async function reintentarAcks(db: Base, cliente: ClienteCartaWeb): Promise<void> {
   const debidos = db.sql.all<{ externo_id: number }>`SELECT externo_id FROM pedidos_web
-    WHERE ack_pendiente = 1 ORDER BY id LIMIT ${MAX_ACKS_POR_PASADA}`;
+    WHERE ack_pendiente = 1 AND destino = ${cliente.destino} ORDER BY id LIMIT ${MAX_ACKS_POR_PASADA}`;
   for (const { externo_id } of debidos) await enviarAck(db, cliente, externo_id);
 }
 
@@ -42,5 +43,5 @@ async function enviarAck(db: Base, cliente: ClienteCartaWeb, externoId: number):
   );
   if (!saldado) return;
   db.sql.run`UPDATE pedidos_web SET ack_pendiente = 0, updated_at = datetime('now')
-    WHERE externo_id = ${externoId} AND ack_pendiente = 1`;
+    WHERE externo_id = ${externoId} AND destino = ${cliente.destino} AND ack_pendiente = 1`;
 }

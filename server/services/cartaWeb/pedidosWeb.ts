@@ -4,6 +4,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc, textoUtc } from '../../utils/fechas.ts';
+import { leerJson } from '../../utils/json.ts';
 import { cajaBase } from '../equipos/equiposService.ts';
 import { upsertCliente } from '../pedidos/clientesDePedido.ts';
 import { crearImpresion } from '../pedidos/crearPedido.ts';
@@ -38,6 +39,7 @@ interface LineaDeLaWeb {
 export interface FilaWeb {
   id: number;
   externo_id: number;
+  destino: string;
   codigo: string | null;
   pedido_id: number | null;
   estado_web: 'recibido' | 'aceptado' | 'rechazado';
@@ -58,16 +60,17 @@ export interface ResultadoWeb {
   fila: FilaWeb;
 }
 
-export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb): ResultadoWeb {
+/** `destino` stands for the address and the token that it came through. */
+export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb, destino: string): ResultadoWeb {
   const externoId = numeroDe(web.id);
   const lineasWeb = web.lineas;
   const valido =
     externoId > 0 && Number.isSafeInteger(externoId) && Array.isArray(lineasWeb) && lineasWeb.length;
   if (!valido) throw fallo('pedido de zoved-uvi no válido', 400);
-  const conocida = leerFila(db, externoId);
+  const conocida = reconocer(db, externoId, web, destino);
   if (conocida) return { nuevo: false, pedido: pedidoDe(db, conocida), fila: conocida };
 
-  transaccion(db, () => {
+  const filaId = transaccion(db, () => {
     const lineas = (lineasWeb as LineaDeLaWeb[]).map((linea) => prepararLinea(db, linea ?? {}));
     const suma = lineas.reduce((total, linea) => total + linea.precio_unitario * linea.cantidad, 0);
     const envio = Math.max(0, enteroDe(web.total_cents) - suma);
@@ -91,18 +94,36 @@ export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb): ResultadoWeb {
       });
     }
     crearImpresion(db, pedidoId, { origen: 'web', tipo: 'delivery', pagado: true });
-    db.sql
-      .run`INSERT INTO pedidos_web (externo_id, codigo, pedido_id, estado_web, ack_pendiente, total, payload_json)
-      VALUES (${externoId}, ${texto(web.codigo) || null}, ${pedidoId}, 'recibido', 1, ${suma + envio},
-        ${JSON.stringify(web)})`;
-    return pedidoId;
+    return db.sql.run`INSERT INTO pedidos_web
+        (externo_id, destino, codigo, pedido_id, estado_web, ack_pendiente, total, payload_json)
+      VALUES (${externoId}, ${destino}, ${texto(web.codigo) || null}, ${pedidoId}, 'recibido', 1, ${suma + envio},
+        ${JSON.stringify(web)})`.lastInsertRowid;
   });
-  const fila = leerFila(db, externoId) as FilaWeb;
+  const fila = leerFila(db, filaId);
   return { nuevo: true, pedido: pedidoDe(db, fila), fila };
 }
 
-export const leerFila = (db: Base, externoId: number): FilaWeb | undefined =>
-  db.sql.get<FilaWeb>`SELECT * FROM pedidos_web WHERE externo_id = ${externoId}`;
+/**
+ * Another address or token may be the same shop, or another one whose ids begin again. Only the order itself can
+ * tell: one that is recognised belongs to the present link from then on.
+ */
+function reconocer(db: Base, externoId: number, web: PedidoDeLaWeb, destino: string): FilaWeb | undefined {
+  const filas = db.sql.all<FilaWeb>`SELECT * FROM pedidos_web WHERE externo_id = ${externoId}`;
+  const propia = filas.find((fila) => fila.destino === destino);
+  if (propia) return propia;
+  const igual = filas.find(({ payload_json }) => senasDe(leerJson(payload_json) ?? {}) === senasDe(web));
+  if (!igual) return undefined;
+  db.sql.run`UPDATE pedidos_web SET destino = ${destino} WHERE id = ${igual.id}`;
+  return { ...igual, destino };
+}
+
+/** What stays as it is once an order is paid. */
+const senasDe = ({ codigo, pagado_en, total_cents, cliente }: PedidoDeLaWeb): string =>
+  JSON.stringify([codigo, pagado_en, total_cents, cliente?.telefono].map(texto));
+
+/** These rows are never deleted. */
+export const leerFila = (db: Base, id: number): FilaWeb =>
+  db.sql.get<FilaWeb>`SELECT * FROM pedidos_web WHERE id = ${id}` as FilaWeb;
 
 const pedidoDe = (db: Base, { pedido_id }: FilaWeb): PedidoCompleto | null =>
   pedido_id === null ? null : getPedidoCompleto(db, pedido_id);

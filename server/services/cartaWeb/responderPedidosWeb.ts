@@ -17,15 +17,15 @@ export async function aceptarPedidoWeb(
   pedidoId: number,
   minutosPedidos: unknown,
 ): Promise<PedidoCompleto> {
-  const { externo_id } = exigirAceptable(filaDe(db, pedidoId));
+  const fila = exigirAceptable(filaDe(db, pedidoId));
   const minutos = leerMinutos(minutosPedidos);
-  const { tiempo_estimado_min } = await cliente.aceptar(externo_id, minutos);
+  const { tiempo_estimado_min } = await cliente.aceptar(idEnLaTienda(db, fila, cliente), minutos);
   const prometidos = Math.round(numeroDe(tiempo_estimado_min)) || minutos;
   // Another screen may have answered, or deleted the order, during the wait.
   exigirAceptable(filaDe(db, pedidoId));
   return cambiarPedido(db, pedidoId, ({ estado }) => {
     db.sql.run`UPDATE pedidos_web SET estado_web = 'aceptado', minutos = ${prometidos}, ack_pendiente = 0,
-      updated_at = datetime('now') WHERE externo_id = ${externo_id}`;
+      updated_at = datetime('now') WHERE id = ${fila.id}`;
     if (estado === 'pendiente') actualizarEstado(db, pedidoId, 'en_preparacion');
   });
 }
@@ -36,16 +36,16 @@ export async function rechazarPedidoWeb(
   pedidoId: number,
   motivoEscrito: unknown,
 ): Promise<PedidoCompleto> {
-  const { externo_id } = exigirRechazable(filaDe(db, pedidoId));
+  const fila = exigirRechazable(filaDe(db, pedidoId));
   const motivo = cortar(textoOpcional(motivoEscrito, 'El motivo'), MAX_MOTIVO_WEB) || null;
-  await cliente.rechazar(externo_id, motivo);
+  await cliente.rechazar(idEnLaTienda(db, fila, cliente), motivo);
   const pedido = transaccion(db, () => {
-    const { estado_web, pedido_id } = exigirRechazable(leerFila(db, externo_id) as FilaWeb);
+    const { estado_web, pedido_id } = exigirRechazable(leerFila(db, fila.id));
     // A second rejection gives back neither the money nor the stock again.
     const primero = estado_web === 'recibido';
     if (primero) {
       db.sql.run`UPDATE pedidos_web SET estado_web = 'rechazado', devolucion_pendiente = 1,
-        motivo_rechazo = ${motivo}, ack_pendiente = 0, updated_at = datetime('now') WHERE externo_id = ${externo_id}`;
+        motivo_rechazo = ${motivo}, ack_pendiente = 0, updated_at = datetime('now') WHERE id = ${fila.id}`;
     }
     // The refund of an order deleted during the wait is owed all the same.
     if (pedido_id === null) return null;
@@ -61,15 +61,20 @@ export async function rechazarPedidoWeb(
 }
 
 export const listarDevolucionesPendientes = (db: Base): DevolucionPendiente[] =>
-  db.sql.all<DevolucionPendiente>`SELECT externo_id, codigo, pedido_id, total, motivo_rechazo, updated_at
+  db.sql.all<DevolucionPendiente>`SELECT id, externo_id, codigo, pedido_id, total, motivo_rechazo, updated_at
     FROM pedidos_web WHERE devolucion_pendiente = 1 ORDER BY id`;
 
-/** The service is not told: the money goes back through the card gateway's portal. */
-export function marcarDevolucionHecha(db: Base, externoId: number): void {
+/**
+ * The service is not told: the money goes back through the card gateway's portal. Two shops may have used one id:
+ * `filaId` says which refund is meant, and without it that is the older one.
+ */
+export function marcarDevolucionHecha(db: Base, externoId: number, filaId: unknown): void {
+  const id = sinValor(filaId) ? null : numeroDe(filaId) || 0;
   guardarSinMas(db, () => {
     const { changes } = db.sql
       .run`UPDATE pedidos_web SET devolucion_pendiente = 0, updated_at = datetime('now')
-      WHERE externo_id = ${externoId} AND devolucion_pendiente = 1`;
+      WHERE id = (SELECT min(id) FROM pedidos_web
+        WHERE externo_id = ${externoId} AND devolucion_pendiente = 1 AND id = coalesce(${id}, id))`;
     if (!changes) throw fallo('No hay ninguna devolución pendiente con ese id', 404);
   });
 }
@@ -78,6 +83,17 @@ function filaDe(db: Base, pedidoId: number): FilaWeb {
   const fila = db.sql.get<FilaWeb>`SELECT * FROM pedidos_web WHERE pedido_id = ${pedidoId}`;
   if (!fila) throw fallo('Este pedido no es de la web', 404);
   return fila;
+}
+
+/** Where a later shop has used the same id, the answer would reach another customer. */
+function idEnLaTienda(db: Base, { id, externo_id }: FilaWeb, { destino }: ClienteCartaWeb): number {
+  const vigente = db.sql.get<{ id: number }>`SELECT id FROM pedidos_web WHERE externo_id = ${externo_id}
+    ORDER BY destino = ${destino} DESC, id DESC LIMIT 1`;
+  if (vigente?.id === id) return externo_id;
+  throw fallo(
+    'Este pedido llegó de otra tienda web: no se puede responder con la URL y el token de ahora',
+    409,
+  );
 }
 
 function exigirAceptable(fila: FilaWeb): FilaWeb {

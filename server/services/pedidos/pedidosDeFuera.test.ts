@@ -152,7 +152,7 @@ test('a web order is stored once, as it was paid', () => {
     entrega: { direccion: 'Mayor 1', piso: ' ', cp: '28001', ciudad: 'Madrid', indicaciones: 'Timbre 2' },
     pagado_en: '2026-11-09T19:30:00+01:00',
   };
-  const { nuevo, pedido, fila } = crearPedidoWeb(db, web);
+  const { nuevo, pedido, fila } = crearPedidoWeb(db, web, 'tienda');
   expect(nuevo).toBe(true);
   expect(fila).toMatchObject({ externo_id: 77, estado_web: 'recibido', ack_pendiente: 1, total: 2550 });
   expect(pedido).toMatchObject({
@@ -173,8 +173,8 @@ test('a web order is stored once, as it was paid', () => {
       { producto_nombre: 'Gastos de envío (web)', precio_unitario: 250 },
     ],
   });
-  expect(crearPedidoWeb(db, web)).toEqual({ nuevo: false, pedido, fila });
+  expect(crearPedidoWeb(db, web, 'tienda')).toEqual({ nuevo: false, pedido, fila });
   eliminarPedido(db, pedido?.id as number);
-  expect(crearPedidoWeb(db, web)).toMatchObject({ nuevo: false, pedido: null });
-  expect(() => crearPedidoWeb(db, { id: 78, lineas: [] })).toThrow('no válido');
+  expect(crearPedidoWeb(db, web, 'tienda')).toMatchObject({ nuevo: false, pedido: null });
+  expect(() => crearPedidoWeb(db, { id: 78, lineas: [] }, 'tienda')).toThrow('no válido');
 });

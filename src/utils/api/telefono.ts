@@ -22,6 +22,6 @@ export const apiTelefono = ({ get, post, put }: Verbos) => ({
     post<PedidoCompleto>(`/api/cartaweb/pedidos/${id}/aceptar`, { minutos }),
   rechazarPedidoWeb: (id: number, motivo: string) =>
     post<PedidoCompleto>(`/api/cartaweb/pedidos/${id}/rechazar`, { motivo }),
-  devolucionWebHecha: (externoId: number) =>
-    post<{ ok: true }>(`/api/cartaweb/devoluciones/${externoId}/hecha`),
+  devolucionWebHecha: (externoId: number, id: number) =>
+    post<{ ok: true }>(`/api/cartaweb/devoluciones/${externoId}/hecha`, { id }),
 });

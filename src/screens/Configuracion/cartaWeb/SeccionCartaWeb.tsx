@@ -114,16 +114,16 @@ const Devoluciones = ({ pendientes, hacer }: { pendientes: DevolucionPendiente[]
     ayuda="Pedidos rechazados ya pagados: devuélvelos desde el portal de Redsys y márcalos aquí."
   >
     <Filas>
-      {pendientes.map(({ externo_id, codigo, total, motivo_rechazo }) => (
+      {pendientes.map(({ id, externo_id, codigo, total, motivo_rechazo }) => (
         <Fila
-          key={externo_id}
+          key={id}
           titulo={`${codigo ?? `#${externo_id}`} · ${formatoEuros(total ?? 0)}`}
           detalle={motivo_rechazo}
           acciones={
             <Boton
               delicado
               icono={Check}
-              onClick={() => hacer(() => clienteApi.devolucionWebHecha(externo_id))}
+              onClick={() => hacer(() => clienteApi.devolucionWebHecha(externo_id, id))}
             >
               Ya devuelta
             </Boton>
