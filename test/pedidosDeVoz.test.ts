@@ -68,6 +68,28 @@ describe('the outside agent', () => {
     log.mockRestore();
   });
 
+  test('the same order in the same call enters once; another order, or another call, is a new one', async () => {
+    const emit = vi.spyOn(local.servidor.io, 'emit');
+    const enLlamada = (call: object | undefined, linea: object) =>
+      mandar({ call, args: { tipo: 'recogida', items: [linea] } });
+    const dosColas = item('Cola', { cantidad: 2 });
+    const respuestas = [
+      await enLlamada({ call_id: 'a', transcript: 'Hola' }, dosColas),
+      await enLlamada({ call_id: 'a' }, item('Agua')),
+      await enLlamada({ call_id: 'a', transcript: 'Hola. ¿Oiga?' }, { cantidad: 2, producto_nombre: 'Cola' }),
+      await enLlamada({ call_id: 'b' }, dosColas),
+      await enLlamada(undefined, dosColas),
+      await enLlamada(undefined, dosColas),
+    ];
+    expect(respuestas).toMatchObject(
+      [1, 2, 1, 3, 4, 5].map((pedido_id) => ({ status: 201, cuerpo: { ok: true, pedido_id } })),
+    );
+    expect([
+      cuantosPedidos(),
+      emit.mock.calls.filter(([evento]) => evento === 'pedido:nuevo').length,
+    ]).toEqual([5, 5]);
+  });
+
   test("a name is looked for whole before in part, and first in the agent's own menu", async () => {
     anadir('Pizza', 700, { canal_telefono: false });
     anadir('Pizza', 800, { canal_domicilio: false });
