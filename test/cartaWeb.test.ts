@@ -4,6 +4,7 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { SubidaDeCarta } from '../comun/tipos/cartaWeb.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
+import { setConfig } from '../server/services/config/configService.ts';
 import { ana, carta, contarColas, local } from './escena.ts';
 import { abrirConTienda, ajustar, PASADA_MS, pasada, reloj, resumen, tienda } from './escenaWeb.ts';
 import { conEstado } from './tiendaWeb.ts';
@@ -105,6 +106,23 @@ test('the menu goes up after changes only, and is never emptied by a restaurant 
 
   local.db.exec('UPDATE productos SET visible_web = 0');
   expect([await subidas(288_000), await subidas()]).toEqual([[], ['vacía']]);
+});
+
+test.each([
+  ['/api/pedidos-retell', 'retell_api_key', 'x-api-key'],
+  ['/api/voz/pedido', 'voz_token', 'X-Voz-Token'],
+])('what a caller sells out through %s is off the web at the next pass', async (ruta, ajuste, cabecera) => {
+  publicarTodo();
+  contarColas(1);
+  setConfig(local.db, ajuste, 'clave', { secret: true });
+  await pasada();
+  const pedido = { llamada_id: 'c1', tipo: 'recogida', items: [{ producto_id: carta.cola.id }] };
+  await local.persona('Agente', { [cabecera]: 'clave' }).lograr('POST', ruta, pedido);
+  await pasada();
+  expect(tienda.cuerpos('PUT /carta').map(({ productos }) => productos[1])).toMatchObject([
+    { nombre: 'Cola', disponible: true },
+    { nombre: 'Cola', disponible: false },
+  ]);
 });
 
 test('a failing upload waits ever longer, until a change ends the wait', async () => {

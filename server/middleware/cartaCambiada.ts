@@ -6,7 +6,16 @@ import { estaBajo } from '../utils/rutas.ts';
 import { intentar } from '../utils/segundoPlano.ts';
 import { esEscritura } from './avisoCatalogo.ts';
 
-const PREFIJOS = ['/api/productos', '/api/categorias', '/api/pedidos', '/api/canales', '/api/insumos'];
+/** An order may sell a product out, whoever takes it. */
+const PREFIJOS = [
+  '/api/productos',
+  '/api/categorias',
+  '/api/pedidos',
+  '/api/pedidos-retell',
+  '/api/voz/pedido',
+  '/api/canales',
+  '/api/insumos',
+];
 
 /** Never fails: those services may be absent, and neither a change nor the other one depends on them. */
 export function marcarCartaCambiada(app: Registro): void {
