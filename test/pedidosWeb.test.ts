@@ -224,6 +224,25 @@ test('rejecting gives back the stock and lists the refund, and neither happens t
   expect(quedanColas()).toBe(10);
 });
 
+test.each([
+  ['was waiting', 'pendiente', [10, 10, 10]],
+  ['had been cancelled by hand', 'cancelado', [8, 10, 8]],
+])(
+  'a rejected order that %s gives its stock back once, through the bin too',
+  async (_caso, estado, colas) => {
+    contarColas(10);
+    const id = await entra();
+    await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado });
+    await responder(id, 'rechazar');
+    const alRechazar = quedanColas();
+    await ana.lograr('DELETE', `/api/pedidos/${id}`);
+    const alBorrar = quedanColas();
+    await ana.lograr('POST', '/api/pedidos/borrados/recuperar-todos');
+    expect((await leer(id)).web?.estado_web).toBe('rechazado');
+    expect([alRechazar, alBorrar, quedanColas()]).toEqual(colas);
+  },
+);
+
 test('what another screen does while the service answers is not overwritten', async () => {
   const [uno, otro] = [await entra(7), await entra(8)];
   tienda.desvios.set('POST /pedidos/7/aceptar', () => responder(uno, 'rechazar'));

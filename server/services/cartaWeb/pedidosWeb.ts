@@ -45,6 +45,7 @@ export interface FilaWeb {
   estado_web: 'recibido' | 'aceptado' | 'rechazado';
   ack_pendiente: number;
   devolucion_pendiente: number;
+  stock_devuelto: number;
   minutos: number | null;
   motivo_rechazo: string | null;
   total: number | null;

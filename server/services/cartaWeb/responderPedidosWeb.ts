@@ -118,4 +118,5 @@ function leerMinutos(valor: unknown): number | null {
 function devolverStock(db: Base, pedidoId: number): void {
   const lineas = db.sql.all<FilaLinea>`SELECT * FROM items_pedido WHERE pedido_id = ${pedidoId}`;
   for (const linea of lineas) moverStockDeLinea(db, linea, linea.cantidad);
+  db.sql.run`UPDATE pedidos_web SET stock_devuelto = 1 WHERE pedido_id = ${pedidoId}`;
 }

@@ -29,6 +29,7 @@ export function eliminarPedidos(
     );
     const lineas = db.sql.all<FilaLinea>`SELECT producto_id, detalle_json, sum(cantidad) AS cantidad
       FROM items_pedido WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)}))
+        AND NOT EXISTS (SELECT 1 FROM pedidos_web w WHERE w.pedido_id = items_pedido.pedido_id AND w.stock_devuelto)
       GROUP BY producto_id, detalle_json`;
     for (const linea of lineas) moverStockDeLinea(db, linea, linea.cantidad);
     db.sql.run`DELETE FROM pedidos WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;

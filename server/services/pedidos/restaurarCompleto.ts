@@ -19,9 +19,11 @@ const COBROS_Y_FACTURAS: TablaDelPedido[] = [
 type Fila = Record<string, unknown>;
 
 export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number; avisos: string[] } {
-  const { pedido, tablas } = copia;
+  const { pedido, tablas, facturas_propias, pedidos_web } = copia;
   const avisos: string[] = [];
   const id = insertarPedido(db, pedido, avisos);
+  db.sql.run`UPDATE pedidos_web SET pedido_id = ${id}
+    WHERE pedido_id IS NULL AND id IN (SELECT value FROM json_each(${lista(pedidos_web ?? [])}))`;
   const usuarios = new Set<unknown>(db.sql.all<{ id: number }>`SELECT id FROM usuarios`.map(({ id }) => id));
   const perdidas = insertarLineas(db, id, (tablas.items_pedido ?? []) as unknown as FilaLinea[], usuarios);
   if (perdidas) {
@@ -33,11 +35,8 @@ export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number;
       `${omitidas} cobro(s) o factura(s) no se han recuperado porque ya existían o no eran válidos: revísalos.`,
     );
   }
-  const { facturas_propias, pedidos_web } = copia;
   db.sql.run`UPDATE fact_facturas SET pedido_id = ${id}
     WHERE pedido_id IS NULL AND id IN (SELECT value FROM json_each(${lista(facturas_propias ?? [])}))`;
-  db.sql.run`UPDATE pedidos_web SET pedido_id = ${id}
-    WHERE pedido_id IS NULL AND id IN (SELECT value FROM json_each(${lista(pedidos_web ?? [])}))`;
   if (pedido.estado_pago === 'pagado' && cobradoEnCajaCerrada(db, pedido.pagado_at)) {
     avisos.push(
       'Estaba cobrado en una caja que ya se cerró: no se suma a ningún cierre (figura en el Historial con su fecha original).',
@@ -95,13 +94,14 @@ function insertarLineas(db: Base, pedidoId: number, lineas: FilaLinea[], usuario
         (SELECT value FROM json_each(${lista(lineas.map(({ id }) => id))}))`.map(({ id }) => id),
   );
   const posibles = lineas.filter(({ producto_id }) => productos.has(producto_id));
+  const devuelto = db.sql.get`SELECT 1 FROM pedidos_web WHERE pedido_id = ${pedidoId} AND stock_devuelto`;
   for (const linea of posibles) {
     insertar(db, 'items_pedido', linea as unknown as Fila, {
       pedido_id: pedidoId,
       invitacion_usuario_id: usuarios.has(linea.invitacion_usuario_id) ? linea.invitacion_usuario_id : null,
       ...(ocupadas.has(linea.id) ? { id: undefined } : {}),
     });
-    moverStockDeLinea(db, linea, -linea.cantidad);
+    if (!devuelto) moverStockDeLinea(db, linea, -linea.cantidad);
   }
   return lineas.length - posibles.length;
 }
