@@ -58,7 +58,7 @@ export interface Eventos {
   'pago:recibido': PagoRecibido;
   'pago:discrepante': PagoDiscrepante;
 
-  'factura:actualizada': Partial<FacturaDePedido> & { pedido_id: number };
+  'factura:actualizada': Partial<FacturaDePedido> & { pedido_id: number; numero_dia?: number | null };
   'factura:cambiada': { factura_id: number; pedido_id: number | null };
   'factura:lote': LoteDeFacturas;
   'factura:solicitada': { solicitud_id: string };

@@ -3,11 +3,12 @@ import { expect, test } from 'vitest';
 import { ejecutarCicloReintentoFacturas } from '../server/jobs/retryFacturas.ts';
 import { emitirDePedido } from '../server/services/facturacion/facturacionService.ts';
 import { getFactura, intentarFacturar } from '../server/services/verifactu/facturaService.ts';
-import { ana, carta, local } from './escena.ts';
+import { ana, carta, local, reabrir } from './escena.ts';
 import {
   abrirConHacienda,
   ajustar,
   type Contestacion,
+  colgar,
   facturarConQuaderno,
   hacienda,
   vender,
@@ -103,6 +104,40 @@ test('a payment does not wait for the provider, and attempts that overlap send t
   await Promise.all(otros);
   expect(hacienda.llamadas).toHaveLength(1);
   expect(cola()).toEqual(['enviado 0']);
+});
+
+test('an invoice whose answer was lost is sent again only by who has looked for it, and holds nothing back', async () => {
+  facturarConQuaderno();
+  const pantalla = await local.pantalla();
+  hacienda.contestar(colgar, CAIDA);
+  const [dudoso] = [await vender(), await vender()];
+  expect(await pantalla.espera('factura:actualizada')).toMatchObject({
+    en_duda: 1,
+    numero_dia: 1,
+    ultimo_error: expect.stringMatching(/^Se perdió la respuesta.*revísalo en el proveedor/),
+  });
+  await reintentar();
+  await refacturar(dudoso);
+  expect([cola(), hacienda.llamadas.length]).toEqual([['error 1', 'enviado 1'], 3]);
+  await ana.lograr('POST', `/api/pedidos/${dudoso}/refacturar`, { revisada: true });
+  expect(getFactura(local.db, dudoso)).toMatchObject({ estado: 'enviado', en_duda: 0 });
+});
+
+test('a retry that a power cut leaves without its outcome is not repeated', async () => {
+  facturarConQuaderno();
+  hacienda.contestar(CAIDA);
+  const id = await vender();
+  local.db.exec(`CREATE TEMP TRIGGER corte BEFORE UPDATE ON facturas WHEN NEW.estado = 'enviado'
+    BEGIN SELECT RAISE(ABORT, 'corte'); END`);
+  await expect(reintentar()).rejects.toThrow('corte');
+  await reabrir();
+  await reintentar();
+  expect(hacienda.llamadas).toHaveLength(2);
+  expect((await ana.pedido(id)).factura).toMatchObject({
+    estado: 'error',
+    en_duda: 1,
+    ultimo_error: expect.stringContaining('La app se reinició'),
+  });
 });
 
 test('a change of path invoices no order twice, and what is no longer owed holds nothing back', async () => {

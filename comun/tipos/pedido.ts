@@ -220,6 +220,8 @@ export interface FacturaDePedido {
   url_pdf?: string | null;
   intentos?: number;
   ultimo_error?: string | null;
+  /** 1 on a failed one that the provider may have issued all the same. */
+  en_duda?: number;
 }
 
 /** What a part of a split bill paid for, when it was paid by lines. */

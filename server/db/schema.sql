@@ -799,6 +799,7 @@ CREATE TABLE IF NOT EXISTS facturas (
   url_pdf TEXT,
   intentos INTEGER NOT NULL DEFAULT 0,
   ultimo_error TEXT,
+  en_duda INTEGER NOT NULL DEFAULT 0,
   created_at TEXT NOT NULL DEFAULT (datetime('now')),
   updated_at TEXT NOT NULL DEFAULT (datetime('now'))
 );

@@ -15,12 +15,14 @@ export const iniciarReintentosFacturas = (db: Base, io: ServidorIo): (() => void
 /** A newer order is never sent while an older one is still owed. */
 export async function ejecutarCicloReintentoFacturas(db: Base, io: ServidorIo | null): Promise<void> {
   if (modoPropio(db)) return;
-  // An order that was reopened, cancelled or settled in own invoicing since is not owed any more.
+  // An order that was reopened, cancelled or settled in own invoicing since is not owed any more. One in
+  // doubt waits for a person and holds nothing back: the provider may well have it.
   const debidas = db.sql.all<{ pedido_id: number; intentos: number; metodo: MetodoPago }>`
     SELECT f.pedido_id, f.intentos, coalesce(p.metodo_pago,
       (SELECT 'tarjeta' FROM pagos WHERE pedido_id = p.id AND estado = 'autorizado'), 'efectivo') AS metodo
     FROM facturas f CROSS JOIN pedidos p ON p.id = f.pedido_id
-    WHERE f.estado IN ('pendiente', 'error') AND p.estado_pago = 'pagado' AND p.estado <> 'cancelado'
+    WHERE f.estado IN ('pendiente', 'error') AND NOT (f.estado = 'error' AND f.en_duda)
+      AND p.estado_pago = 'pagado' AND p.estado <> 'cancelado'
       AND NOT EXISTS (SELECT 1 FROM fact_facturas WHERE pedido_id = p.id AND estado = 'emitida'
         UNION ALL SELECT 1 FROM fact_sin_factura WHERE pedido_id = p.id
         UNION ALL SELECT 1 FROM facturas WHERE pedido_id = p.id AND estado = 'enviado')

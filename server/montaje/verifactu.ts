@@ -5,7 +5,7 @@ import { parteDe } from '../partes.ts';
 import { crearFacturaOficina } from '../services/oficina/facturaOficina.ts';
 import { certificadoDelLocal } from '../services/verifactu/certificado.ts';
 import { conDirecto } from '../services/verifactu/estado.ts';
-import { proveedorConfigurado } from '../services/verifactu/facturaService.ts';
+import { cerrarEnviosCortados, proveedorConfigurado } from '../services/verifactu/facturaService.ts';
 import { fijarSalida } from '../services/verifactu/salida.ts';
 import { firmarXml } from '../services/verifactu/XadesSigner.ts';
 import { intentar } from '../utils/segundoPlano.ts';
@@ -14,6 +14,7 @@ import type { Iniciador } from './servidor.ts';
 /** It goes before anything that may invoice an order. */
 export const montarVerifactu: Iniciador = ({ db, io, opciones }) => {
   fijarSalida(db, opciones.salidaFiscal ?? {});
+  cerrarEnviosCortados(db);
   // The first signature loads the packages and opens the key, which the day's first payment should not wait for.
   if (conDirecto(db) && proveedorConfigurado(db)) {
     intentar('[verifactu]', () => firmarXml('<prueba/>', certificadoDelLocal(db)));

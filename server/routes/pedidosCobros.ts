@@ -114,7 +114,8 @@ pedidosCobrosRouter.put('/:id/propina', (req, res) => {
 pedidosCobrosRouter.post('/:id/refacturar', async (req, res) => {
   const db = baseDe(req);
   const metodo = resolverMetodoPago(pagoRedsysConfirmado(db, idDe(req)));
+  const revisada = req.body?.revisada === true;
   // Asked again it gives the same invoice: no need to remember that it was done.
-  await sinClave(() => intentarFacturar(db, ioDe(req), idDe(req), metodo));
+  await sinClave(() => intentarFacturar(db, ioDe(req), idDe(req), metodo, { revisada }));
   res.json({ ok: true });
 });

@@ -2,6 +2,7 @@
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
+import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
 import type { FilaCobro } from './registrarCobro.ts';
 
 /** Gives the row that is gone. */
@@ -32,7 +33,7 @@ function deshacer(db: Base, pedidoId: number, cobros: FilaCobro[]): void {
     throw fallo('Ese cobro pertenece a una caja ya cerrada y no se puede deshacer', 409);
   }
   const saldada = db.sql.get`SELECT 1 FROM pedidos WHERE id = ${pedidoId} AND estado_pago = 'pagado'`;
-  if (saldada && facturadaFuera(db, pedidoId)) {
+  if (saldada && facturadoFuera(db, pedidoId)) {
     throw fallo('La cuenta ya está facturada: no se puede reabrir ni deshacer sus cobros', 409);
   }
   for (const { id } of cobros) db.sql.run`DELETE FROM cobros_pedido WHERE id = ${id}`;
@@ -41,7 +42,3 @@ function deshacer(db: Base, pedidoId: number, cobros: FilaCobro[]): void {
     updated_at = datetime('now') WHERE id = ${pedidoId}`;
   marcarReabierta(db, pedidoId);
 }
-
-const facturadaFuera = (db: Base, pedidoId: number): boolean =>
-  db.sql.get`SELECT 1 FROM facturas WHERE pedido_id = ${pedidoId} AND estado = 'enviado'
-    UNION ALL SELECT 1 FROM verifactu_registros WHERE pedido_id = ${pedidoId}` !== undefined;

@@ -8,6 +8,10 @@ import { getConfig } from '../config/configService.ts';
 import { emitirDePedido, vigenteDePedido } from '../facturacion/facturacionService.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { conDirecto } from './estado.ts';
+import { facturadoFuera } from './facturadoFuera.ts';
+import { DirectAeatProvider } from './providers/DirectAeatProvider.ts';
+import { registroDePedido } from './registros.ts';
+import { SinRespuesta } from './salida.ts';
 import { proveedorActivo } from './VeriFactuService.ts';
 
 /** An order in the queue of an outside invoicing provider. */
@@ -19,6 +23,8 @@ export interface FilaEnvio {
   url_pdf: string | null;
   intentos: number;
   ultimo_error: string | null;
+  /** 1 from before a call to the provider until its outcome is known: the invoice may exist there. */
+  en_duda: number;
   created_at: string;
   updated_at: string;
 }
@@ -37,20 +43,32 @@ export const getFactura = (db: Base, pedidoId: number): FilaEnvio | undefined =>
 /**
  * Never fails a payment, and never invoices an order twice, even when the path has changed since. An own invoice
  * or a record for the tax agency exists when the call returns, before any waiting: the ticket that is printed
- * next already carries its number.
+ * next already carries its number. An invoice in doubt is sent again only when it is `revisada`: a person has
+ * looked for it at the provider.
  */
 export async function intentarFacturar(
   db: Base,
   io: ServidorIo | null,
   pedidoId: number,
   metodoPago: MetodoPago,
+  { revisada = false }: { revisada?: boolean } = {},
 ): Promise<void> {
-  const aqui =
-    vigenteDePedido(db, pedidoId) || (modoPropio(db) && getFactura(db, pedidoId)?.estado !== 'enviado');
-  return aqui
-    ? facturarAqui(db, io, pedidoId, metodoPago)
-    : enFila(db, `factura ${pedidoId}`, () => facturarFuera(db, io, pedidoId, metodoPago));
+  if (seFacturaAqui(db, pedidoId)) return facturarAqui(db, io, pedidoId, metodoPago);
+  await enFila(db, `factura ${pedidoId}`, async () => {
+    const anterior = getFactura(db, pedidoId);
+    if (anterior?.estado !== 'enviado' && (revisada || !anterior?.en_duda)) {
+      if (!(await facturarFuera(db, pedidoId, metodoPago))) return;
+    }
+    const fila = getFactura(db, pedidoId);
+    // A doubt is told to whoever stands before a screen, who knows the order by its number of the day.
+    const dudoso = fila?.en_duda ? { numero_dia: getPedidoCompleto(db, pedidoId)?.numero_dia ?? null } : {};
+    if (fila) io?.emit('factura:actualizada', { ...fila, ...dudoso });
+  });
 }
+
+/** An order stays with whoever invoiced it first, whatever path is in force now. */
+const seFacturaAqui = (db: Base, pedidoId: number): boolean =>
+  vigenteDePedido(db, pedidoId) !== null || (modoPropio(db) && !facturadoFuera(db, pedidoId));
 
 function facturarAqui(db: Base, io: ServidorIo | null, pedidoId: number, metodoPago: MetodoPago): void {
   try {
@@ -69,23 +87,41 @@ function facturarAqui(db: Base, io: ServidorIo | null, pedidoId: number, metodoP
   }
 }
 
-async function facturarFuera(db: Base, io: ServidorIo | null, pedidoId: number, metodoPago: MetodoPago) {
-  const anterior = getFactura(db, pedidoId);
-  if (anterior?.estado !== 'enviado') {
-    const pedido = getPedidoCompleto(db, pedidoId);
-    if (!proveedorConfigurado(db) || pedido?.estado_pago !== 'pagado' || pedido.estado === 'cancelado')
-      return;
-    if (!anterior) db.sql.run`INSERT INTO facturas (pedido_id) VALUES (${pedidoId})`;
-    const entregada = await proveedorActivo(db).submitInvoice(db, pedido, metodoPago).catch(mensajeDe);
-    if (!db.isOpen) return;
-    if (typeof entregada === 'string') {
-      db.sql.run`UPDATE facturas SET estado = 'error', intentos = intentos + 1, ultimo_error = ${entregada},
-        updated_at = datetime('now') WHERE pedido_id = ${pedidoId}`;
-    } else {
-      db.sql.run`UPDATE facturas SET estado = 'enviado', referencia_externa = ${entregada.referencia},
-        url_pdf = ${entregada.urlPdf}, updated_at = datetime('now') WHERE pedido_id = ${pedidoId}`;
-    }
+/** False when no outcome was noted. */
+async function facturarFuera(db: Base, pedidoId: number, metodoPago: MetodoPago): Promise<boolean> {
+  const pedido = getPedidoCompleto(db, pedidoId);
+  if (!proveedorConfigurado(db) || pedido?.estado_pago !== 'pagado' || pedido.estado === 'cancelado')
+    return false;
+  const proveedor = registroDePedido(db, pedidoId) ? DirectAeatProvider : proveedorActivo(db);
+  // A record can be looked for after a power cut; an invoice at the provider cannot.
+  const duda = Number(proveedor !== DirectAeatProvider);
+  const { changes } = db.sql.run`UPDATE facturas SET estado = 'pendiente', en_duda = ${duda}
+    WHERE pedido_id = ${pedidoId}`;
+  if (!changes) db.sql.run`INSERT INTO facturas (pedido_id, en_duda) VALUES (${pedidoId}, ${duda})`;
+  const entregada = await proveedor
+    .submitInvoice(db, pedido, metodoPago)
+    .catch((error: unknown) => ({ error }));
+  if (!db.isOpen) return false;
+  if ('error' in entregada) {
+    const perdida = entregada.error instanceof SinRespuesta;
+    const motivo = mensajeDe(entregada.error);
+    db.sql.run`UPDATE facturas SET estado = 'error', intentos = intentos + 1, en_duda = ${Number(perdida)},
+        ultimo_error = ${perdida ? enDuda(`Se perdió la respuesta del proveedor (${motivo})`) : motivo},
+        updated_at = datetime('now')
+      WHERE pedido_id = ${pedidoId}`;
+  } else {
+    db.sql.run`UPDATE facturas SET estado = 'enviado', referencia_externa = ${entregada.referencia},
+      url_pdf = ${entregada.urlPdf}, en_duda = 0, updated_at = datetime('now') WHERE pedido_id = ${pedidoId}`;
   }
-  const fila = getFactura(db, pedidoId);
-  if (fila) io?.emit('factura:actualizada', fila);
+  return true;
 }
+
+/** For the start: a call that the last stop cut short is left for a person, like one whose answer was lost. */
+export function cerrarEnviosCortados(db: Base): void {
+  db.sql.run`UPDATE facturas SET estado = 'error', updated_at = datetime('now'),
+      ultimo_error = ${enDuda('La app se reinició durante el envío')}
+    WHERE estado = 'pendiente' AND en_duda`;
+}
+
+const enDuda = (causa: string): string =>
+  `${causa} y no se puede comprobar si la factura llegó a emitirse: revísalo en el proveedor de facturación antes de reintentar`;

@@ -55,6 +55,10 @@ const REDACCIONES: { [N in NombreDeEvento]?: Redaccion<Eventos[N]> } = {
   'reparto:cobro_datafono_error': falloDeCobro('con datáfono'),
   'reparto:ticket_error': (d, esTerminal) =>
     esTerminal ? [] : [mal(`No se pudo imprimir el ticket de reparto del pedido ${d.pedido_id}: ${d.error}`)],
+  'factura:actualizada': (d) =>
+    d.estado === 'error' && d.en_duda
+      ? [mal(`Factura sin confirmar${d.numero_dia ? ` (pedido ${d.numero_dia})` : ''}. ${d.ultimo_error}`)]
+      : [],
   'factura:oficina': (d) => [
     bien(
       `Factura emitida desde la oficina: ${d.numero}${d.numero_dia ? ` (pedido ${d.numero_dia})` : ''}`,

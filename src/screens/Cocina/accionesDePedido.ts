@@ -101,8 +101,24 @@ export function reintentosDe(pedido: PedidoListado): AccionDePedido[] {
       ayuda: factura.ultimo_error ?? undefined,
       llamada: ['POST', `/api/pedidos/${id}/refacturar`],
       hacer: () => clienteApi.refacturar(id),
+      ...(factura.en_duda === 1 && {
+        rotulo: 'Factura sin confirmar — revisar',
+        etiqueta: 'Factura sin confirmar — revisar',
+        hacer: () => reenviarFacturaEnDuda(id),
+      }),
     },
   );
+}
+
+async function reenviarFacturaEnDuda(id: number): Promise<void> {
+  const noEsta = await preguntar({
+    titulo: '¿Falta esta factura en el proveedor?',
+    texto:
+      'No llegó su respuesta y puede que la haya emitido. Búscala en el proveedor de facturación: si ya está y la envías otra vez, quedará duplicada.',
+    seguir: 'No está: enviarla',
+    volver: 'No enviar',
+  });
+  if (noEsta) await clienteApi.refacturar(id, { revisada: true });
 }
 
 /** A web order's customer waits for one of these. One cancelled by hand can still be rejected, for its refund. */

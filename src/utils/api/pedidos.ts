@@ -104,7 +104,8 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
               : {},
       ),
     reenviarNotificacion: (id: number) => post<{ ok: boolean }>(`/api/pedidos/${id}/reenviar-notificacion`),
-    refacturar: (id: number) => post<{ ok: boolean }>(`/api/pedidos/${id}/refacturar`),
+    refacturar: (id: number, datos?: { revisada: true }) =>
+      post<{ ok: boolean }>(`/api/pedidos/${id}/refacturar`, datos),
     ponerConsumoPersonal: (id: number, activo: boolean): Pedido =>
       post(`/api/pedidos/${id}/consumo-personal`, { activo }),
     getAvisadores: () => get<Avisadores>('/api/pedidos/avisadores'),
