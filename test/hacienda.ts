@@ -16,6 +16,7 @@ import { text } from 'node:stream/consumers';
 import type { TLSSocket } from 'node:tls';
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
 import type { RegistroVerifactu } from '../comun/tipos/verifactu.ts';
+import type { OpcionesServidor } from '../server/montaje/servidor.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import type { CosturasDeSalida } from '../server/services/verifactu/salida.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
@@ -53,7 +54,7 @@ export let hacienda: {
 export const openssl = (orden: string, ...mas: string[]): void =>
   void execFileSync('openssl', [...orden.split(' '), ...mas], { cwd: llavero, stdio: 'pipe' });
 
-export function abrirConHacienda(): void {
+export function abrirConHacienda(opciones: Partial<OpcionesServidor> = {}): void {
   const costuras = { reloj: crearRelojDePrueba() };
   let cerrar: () => void;
   beforeAll(crearLlavero);
@@ -81,7 +82,7 @@ export function abrirConHacienda(): void {
     hacienda = { llamadas, contestar: (...dadas) => void previstas.push(...dadas) };
     cerrar = () => servidor.close().closeAllConnections();
   });
-  abrirEnCadaPrueba({ salidaFiscal: costuras });
+  abrirEnCadaPrueba({ ...opciones, salidaFiscal: costuras });
   afterEach(() => cerrar());
 }
 

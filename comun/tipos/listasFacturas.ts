@@ -1,6 +1,7 @@
 // Invoices in the plural: the list, its sums, and the orders that still wait for one.
 import type { FacturaCompleta, FilaFactura, TipoFactura } from './factura.ts';
 import type { EstadoPedido, MetodoPago, TipoPedido } from './pedido.ts';
+import type { FacturacionDeFuera } from './verifactu.ts';
 
 /** Texts, as a query carries them; an empty one does not filter. */
 export type FiltrosDeFacturas = Record<
@@ -68,6 +69,8 @@ export interface ResumenDeFacturas {
 export interface FacturasDeUnPedido {
   vigente: FacturaCompleta | null;
   facturas: FacturaCompleta[];
+  /** Only when the order's invoices are not the own ones. */
+  fuera?: FacturacionDeFuera;
 }
 
 interface PedidoDeLista {

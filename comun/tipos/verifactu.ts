@@ -37,9 +37,29 @@ export interface RegistroVerifactu {
   origen: 'local' | 'oficina';
   destinatario_nif: string | null;
   destinatario_nombre: string | null;
+  /** For the invoice's papers: the agency does not get it. */
+  destinatario_direccion: string | null;
   factura_sustituida: string | null;
   created_at: string;
   updated_at: string;
+}
+
+/** A full invoice that is a record of the chain, and none of the own ones. */
+export interface CompletaRegistrada {
+  registro_id: number;
+  numero_texto: string;
+  cliente_nombre: string | null;
+  cliente_nif: string | null;
+  total: number;
+}
+
+/** How an order stands that is invoiced with the tax agency or the provider. */
+export interface FacturacionDeFuera {
+  /** The number that it got there. */
+  ticket: string | null;
+  completa: CompletaRegistrada | null;
+  /** Why its full invoice cannot be made at the till. */
+  impedimento: string | null;
 }
 
 /** How one send ended: `ERROR` stands for a failure as well as for a refusal. */

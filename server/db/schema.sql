@@ -827,6 +827,7 @@ CREATE TABLE IF NOT EXISTS verifactu_registros (
   origen TEXT NOT NULL DEFAULT 'local',
   destinatario_nif TEXT,
   destinatario_nombre TEXT,
+  destinatario_direccion TEXT,
   factura_sustituida TEXT,
   created_at TEXT NOT NULL DEFAULT (datetime('now')),
   updated_at TEXT NOT NULL DEFAULT (datetime('now')),

@@ -1,5 +1,6 @@
 import { compartir } from '../compartidos.ts';
 import { crearDocumentos } from '../services/facturacion/documentos/documentos.ts';
+import { papelDeRegistro } from '../services/oficina/pdfDeRegistro.ts';
 import { abridorReal } from '../utils/abridor.ts';
 import type { Iniciador } from './servidor.ts';
 
@@ -7,6 +8,7 @@ export const montarFacturacion: Iniciador = ({ app, db, lector, opciones }) => {
   const documentosDeFacturas = crearDocumentos({
     db,
     pdfDe: (id) => lector.cuerpo('pdfDeFactura', id),
+    papelDeRegistro: (id) => papelDeRegistro(db, lector, id),
     abrir: opciones.abrirArchivo ?? abridorReal,
   });
   compartir(app, { documentosDeFacturas });

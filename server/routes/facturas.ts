@@ -9,7 +9,6 @@ import * as destinosEnvio from '../services/facturacion/documentos/destinosEnvio
 import {
   convertirEnCompleta,
   editar,
-  emitirCompletaDePedido,
   exigirFactura,
   facturasDePedido,
   historial,
@@ -17,6 +16,7 @@ import {
 import { textoDe } from '../services/facturacion/listaFacturas.ts';
 import { facturarDiferida, marcarSinFactura, quitarSinFactura } from '../services/facturacion/pendientes.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
+import { emitirCompletaEnCaja, facturacionDeFuera } from '../services/verifactu/completaEnCaja.ts';
 import { enviarArchivo, enviarCuerpo } from '../utils/respuestas.ts';
 import { idDe } from './pedidosComun.ts';
 
@@ -78,17 +78,16 @@ facturasRouter.post('/pendientes/restaurar', conPin, (req, res) => {
 
 facturasRouter.post('/completa-de-pedido', (req, res) => {
   const { pedido_id, cliente, motivo } = req.body ?? {};
-  responderCambio(
-    req,
-    res,
-    emitirCompletaDePedido(baseDe(req), Number(pedido_id) || 0, cliente || {}, { motivo }),
-  );
+  const factura = emitirCompletaEnCaja(baseDe(req), Number(pedido_id) || 0, cliente || {}, motivo);
+  if ('registro_id' in factura) res.json(factura);
+  else responderCambio(req, res, factura);
 });
 
 facturasRouter.get('/pedido/:pedidoId', (req, res) => {
   const facturas = facturasDePedido(baseDe(req), idDe(req, 'pedidoId'));
   const vigente = facturas.findLast(({ estado }) => estado === 'emitida') ?? null;
-  res.json({ vigente, facturas } satisfies FacturasDeUnPedido);
+  const fuera = facturacionDeFuera(baseDe(req), idDe(req, 'pedidoId'));
+  res.json({ vigente, facturas, fuera } satisfies FacturasDeUnPedido);
 });
 
 facturasRouter.get('/:id', (req, res) => {

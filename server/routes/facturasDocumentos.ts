@@ -28,6 +28,16 @@ facturasDocumentosRouter.post('/:id/imprimir-a4', async (req, res) => {
   res.status(resultado.ok ? 200 : 500).json(resultado);
 });
 
+facturasDocumentosRouter.post('/registros/:id/imprimir-ticket', async (req, res) => {
+  const resultado = await documentosDe(req).imprimirTicketDeRegistro(idDe(req));
+  res.status(resultado.ok ? 200 : 502).json(resultado);
+});
+
+facturasDocumentosRouter.post('/registros/:id/imprimir-a4', async (req, res) => {
+  const resultado = await documentosDe(req).abrirA4DeRegistro(idDe(req));
+  res.status(resultado.ok ? 200 : 500).json(resultado);
+});
+
 facturasDocumentosRouter.post('/:id/guardar-pdf', async (req, res) => {
   res.json(await documentosDe(req).guardarPdfFactura(idDe(req)));
 });

@@ -8,11 +8,14 @@ import type {
 } from '../../../comun/tipos/listasFacturas.ts';
 import { sinClave } from '../../db/claveDePeticion.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
 import { porTurnos } from '../../utils/porTurnos.ts';
 import { usuarioActual } from '../personal/usuarioContexto.ts';
+import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
 import { registrar } from './auditoria.ts';
 import { errorDatos } from './calculo.ts';
 import { emitirDePedido } from './emitir.ts';
+import { vigenteDePedido } from './registroFacturas.ts';
 import { enterosDe, limpiar } from './textos.ts';
 
 export const pendientesDeFactura = (db: Base): PendientesDeFactura => ({
@@ -67,6 +70,9 @@ export async function facturarDiferida(
       // A batch cut short has to run again; the orders that it reached give back the invoice that they have.
       const { id, numero_texto, yaExistia } = sinClave(() =>
         transaccion(db, () => {
+          if (!vigenteDePedido(db, pedido_id) && facturadoFuera(db, pedido_id)) {
+            throw fallo('El pedido ya está facturado en la AEAT o en el proveedor de facturación', 409);
+          }
           desmarcar(db, [pedido_id]);
           return emitirDePedido(db, pedido_id, { nota, origen: 'diferida' });
         }),

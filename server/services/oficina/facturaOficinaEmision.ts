@@ -121,8 +121,7 @@ export function crearEmision({ db, io, log, generarPdf }: DependenciasDeEmision)
     // The office sync finds the customer's address by this, and may send the record while the PDF is drawn.
     db.sql.run`UPDATE solicitudes_factura SET registro_id = ${registro.id}
       WHERE solicitud_id = ${solicitud.solicitud_id}`;
-    const datos = datosDePdfDeLaAgencia(db, registro.id) as DatosDePdfFactura;
-    const pdf = await generarPdf({ ...datos, destinatario: destinatarioDe(solicitud) });
+    const pdf = await generarPdf(datosDePdfDeLaAgencia(db, registro.id) as DatosDePdfFactura);
     const { num_serie_factura: referencia, serie, created_at } = registro;
     transaccion(db, () => {
       db.sql.run`INSERT OR REPLACE INTO facturas_pdf (ref, pdf) VALUES (${`v${registro.id}`}, ${pdf})`;

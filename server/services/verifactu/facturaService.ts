@@ -67,7 +67,7 @@ export async function intentarFacturar(
 }
 
 /** An order stays with whoever invoiced it first, whatever path is in force now. */
-const seFacturaAqui = (db: Base, pedidoId: number): boolean =>
+export const seFacturaAqui = (db: Base, pedidoId: number): boolean =>
   vigenteDePedido(db, pedidoId) !== null || (modoPropio(db) && !facturadoFuera(db, pedidoId));
 
 function facturarAqui(db: Base, io: ServidorIo | null, pedidoId: number, metodoPago: MetodoPago): void {

@@ -20,3 +20,7 @@ export const ultimoRegistro = (db: Base): RegistroVerifactu | undefined =>
 export const registroDePedido = (db: Base, pedidoId: number): RegistroVerifactu | undefined =>
   db.sql.get<RegistroVerifactu>`SELECT * FROM verifactu_registros WHERE pedido_id = ${pedidoId}
     ORDER BY tipo_factura = 'F2' DESC, id DESC LIMIT 1`;
+
+export const completaDePedido = (db: Base, pedidoId: number): RegistroVerifactu | undefined =>
+  db.sql.get<RegistroVerifactu>`SELECT * FROM verifactu_registros
+    WHERE pedido_id = ${pedidoId} AND tipo_factura IN ('F1', 'F3')`;

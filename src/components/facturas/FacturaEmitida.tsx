@@ -1,6 +1,7 @@
 import { CircleCheck, FileText, Printer } from 'lucide-react';
 import { formatoEurosAgrupado } from '../../../comun/dinero.ts';
 import type { FacturaCompleta } from '../../../comun/tipos/factura.ts';
+import type { CompletaRegistrada } from '../../../comun/tipos/verifactu.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { Banda } from '../Banda.tsx';
 import { Boton } from '../Boton.tsx';
@@ -10,7 +11,7 @@ import formularios from './formularios.module.css';
 import { type Mensaje, usarMensaje } from './usarMensaje.ts';
 
 interface PropsDeEmitida {
-  factura: FacturaCompleta;
+  factura: FacturaCompleta | CompletaRegistrada;
   aviso?: Mensaje;
   alCerrar(): void;
 }
@@ -18,7 +19,11 @@ interface PropsDeEmitida {
 /** The full invoice just issued, ready to be printed. */
 export function FacturaEmitida({ factura, aviso, alCerrar }: PropsDeEmitida) {
   const { mensaje, intentar } = usarMensaje(aviso);
-  const { id, cliente_nombre, cliente_nif, total } = factura;
+  const { cliente_nombre, cliente_nif, total } = factura;
+  const [id, enA4, enTicket] =
+    'registro_id' in factura
+      ? [factura.registro_id, clienteApi.imprimirA4DeRegistro, clienteApi.imprimirTicketDeRegistro]
+      : [factura.id, clienteApi.imprimirA4Factura, clienteApi.imprimirTicketFactura];
   return (
     <Modal
       titulo="Factura emitida"
@@ -41,16 +46,14 @@ export function FacturaEmitida({ factura, aviso, alCerrar }: PropsDeEmitida) {
           <Boton
             tecla
             icono={FileText}
-            onClick={() => intentar(clienteApi.imprimirA4Factura(id), () => 'Abierta para imprimir en A4')}
+            onClick={() => intentar(enA4(id), () => 'Abierta para imprimir en A4')}
           >
             Imprimir A4
           </Boton>
           <Boton
             tecla
             icono={Printer}
-            onClick={() =>
-              intentar(clienteApi.imprimirTicketFactura(id), () => 'Ticket enviado a la impresora')
-            }
+            onClick={() => intentar(enTicket(id), () => 'Ticket enviado a la impresora')}
           >
             Imprimir ticket
           </Boton>

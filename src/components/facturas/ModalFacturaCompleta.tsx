@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import type { FacturaCompleta } from '../../../comun/tipos/factura.ts';
+import type { FacturasDeUnPedido } from '../../../comun/tipos/listasFacturas.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
+import type { CompletaRegistrada } from '../../../comun/tipos/verifactu.ts';
 import {
   type ClienteEscrito,
   clienteEscritoDe,
@@ -45,13 +47,12 @@ export function ModalFacturaCompleta({ alEmitir, alCerrar, ...origen }: PropsDeC
   const pedidoId = origen.pedidoId ?? origen.pedido?.id ?? factura?.pedido_id ?? 0;
   const sabido = usarLoSabido(pedidoId, origen);
   const [escrito, ponerEscrito] = useState<ClienteEscrito>();
-  const [emitida, ponerEmitida] = useState<FacturaCompleta>();
+  const [emitida, ponerEmitida] = useState<FacturaCompleta | CompletaRegistrada>();
   const { ocupado, error, ejecutar } = usarAccion();
   const impedido = usarImpedimentoDeFacturar();
   const cliente = escrito ?? sabido?.cliente ?? clienteEscritoDe();
-  const vigente = sabido?.vigente;
-  const yaLaTiene = !factura && vigente?.tipo === 'completa';
-  const cerrado = !sabido || yaLaTiene;
+  const obstaculo = factura ? null : obstaculoDe(sabido);
+  const cerrado = !sabido || Boolean(obstaculo);
 
   const emitir = () =>
     ejecutar(async () => {
@@ -59,10 +60,13 @@ export function ModalFacturaCompleta({ alEmitir, alCerrar, ...origen }: PropsDeC
         ? clienteApi.facturaCompleta(factura.id, recortado(cliente))
         : clienteApi.facturaCompletaDePedido(pedidoId, recortado(cliente)));
       ponerEmitida(nueva);
-      alEmitir?.(nueva);
+      if (!('registro_id' in nueva)) alEmitir?.(nueva);
     });
 
-  if (emitida) {
+  // No list shows a record's invoice: this is where it is printed again.
+  const registrada = emitida && 'registro_id' in emitida ? emitida : sabido?.fuera?.completa;
+  if (registrada) return <FacturaEmitida factura={registrada} alCerrar={alCerrar} />;
+  if (emitida && 'id' in emitida) {
     // A principal PC that runs an older version knows nothing of these three fields.
     const perdidos =
       (cliente.cp || cliente.localidad || cliente.provincia) && emitida.cliente_cp === undefined;
@@ -101,11 +105,7 @@ export function ModalFacturaCompleta({ alEmitir, alCerrar, ...origen }: PropsDeC
       }
     >
       <div className={estilos.columna}>
-        <Banda tipo={yaLaTiene ? 'ojo' : 'nota'}>
-          {yaLaTiene
-            ? `Este pedido ya tiene la factura completa ${vigente.numero_texto}. Para cambiar sus datos, edítala desde la pantalla Facturas.`
-            : queOcurrira(vigente)}
-        </Banda>
+        <Banda tipo={obstaculo ? 'ojo' : 'nota'}>{obstaculo ?? queOcurrira(sabido)}</Banda>
         <BuscarClienteFiscal
           disabled={cerrado}
           alElegir={(ficha) => ponerEscrito(clienteEscritoDe(null, ficha))}
@@ -122,22 +122,36 @@ export function ModalFacturaCompleta({ alEmitir, alCerrar, ...origen }: PropsDeC
   );
 }
 
-const queOcurrira = (vigente?: FacturaCompleta | null): string =>
-  vigente?.estado === 'emitida' && vigente.tipo !== 'completa'
+type YaFacturado = Partial<Pick<FacturasDeUnPedido, 'vigente' | 'fuera'>>;
+
+const obstaculoDe = ({ vigente, fuera }: YaFacturado = {}): string | null | undefined =>
+  vigente?.tipo === 'completa'
+    ? `Este pedido ya tiene la factura completa ${vigente.numero_texto}. Para cambiar sus datos, edítala desde la pantalla Facturas.`
+    : fuera?.impedimento;
+
+function queOcurrira({ vigente, fuera }: YaFacturado = {}): string {
+  if (fuera) {
+    const sustituye = fuera.ticket ? ` y sustituye a la simplificada ${fuera.ticket}` : '';
+    return `La factura completa se registra en Veri*Factu${sustituye}. Revisa bien los datos: después no se puede cambiar.`;
+  }
+  return vigente?.estado === 'emitida' && vigente.tipo !== 'completa'
     ? `Este pedido ya tiene la factura simplificada ${vigente.numero_texto}. La factura completa la sustituye y la simplificada queda marcada como modificada.`
     : 'Se emitirá la factura completa de este pedido con los datos del cliente.';
+}
 
 /** The invoice in force and what is known of the customer; what cannot be loaded is simply not known. */
 function usarLoSabido(pedidoId: number, { pedido, factura }: Pick<PropsDeCompleta, 'pedido' | 'factura'>) {
-  const [sabido, ponerSabido] = useState<{ vigente?: FacturaCompleta | null; cliente: ClienteEscrito }>();
+  const [sabido, ponerSabido] = useState<YaFacturado & { cliente: ClienteEscrito }>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is read once, when the dialog opens.
   useEffect(() => {
     const leer = <T,>(pedir: (id: number) => Promise<T>) =>
       pedidoId ? pedir(pedidoId).catch(() => undefined) : undefined;
     void Promise.all([
       pedido ?? leer(clienteApi.getPedido),
-      factura ?? leer(async (id) => (await clienteApi.getFacturasDePedido(id)).vigente),
-    ]).then(([suyo, vigente]) => ponerSabido({ vigente, cliente: clienteEscritoDe(vigente, suyo?.cliente) }));
+      factura ? { vigente: factura } : leer(clienteApi.getFacturasDePedido),
+    ]).then(([suyo, hecho]) =>
+      ponerSabido({ ...hecho, cliente: clienteEscritoDe(hecho?.vigente, suyo?.cliente) }),
+    );
   }, []);
   return sabido;
 }

@@ -23,6 +23,7 @@ import type {
   PendientesDeFactura,
   ResumenDeFacturas,
 } from '../../../comun/tipos/listasFacturas.ts';
+import type { CompletaRegistrada } from '../../../comun/tipos/verifactu.ts';
 import { type Filtros, noVacios, type Verbos } from './verbos.ts';
 
 type Consulta = Partial<FiltrosDeFacturas>;
@@ -51,7 +52,11 @@ export const apiFacturas = ({ get, post, put, borrar }: Verbos) => ({
   facturaCompleta: (id: number, cliente: DatosDeCliente, motivo?: string) =>
     post<FacturaCompleta>(`/api/facturas/${id}/completa`, { cliente, motivo }),
   facturaCompletaDePedido: (pedido: number, cliente: DatosDeCliente, motivo?: string) =>
-    post<FacturaCompleta>('/api/facturas/completa-de-pedido', { pedido_id: pedido, cliente, motivo }),
+    post<FacturaCompleta | CompletaRegistrada>('/api/facturas/completa-de-pedido', {
+      pedido_id: pedido,
+      cliente,
+      motivo,
+    }),
   facturarPendientes: (pedidos: number[], nota?: string) =>
     post<LoteDeFacturas>('/api/facturas/pendientes/facturar', { pedido_ids: pedidos, nota }),
   marcarSinFactura: (pedidos: number[], motivo: string) =>
@@ -61,6 +66,10 @@ export const apiFacturas = ({ get, post, put, borrar }: Verbos) => ({
   imprimirTicketFactura: (id: number) =>
     post<{ ok: true; impresora: string }>(`/api/facturas/${id}/imprimir-ticket`),
   imprimirA4Factura: (id: number) => post<{ ok: true; ruta: string }>(`/api/facturas/${id}/imprimir-a4`),
+  imprimirTicketDeRegistro: (id: number) =>
+    post<{ ok: true; impresora: string }>(`/api/facturas/registros/${id}/imprimir-ticket`),
+  imprimirA4DeRegistro: (id: number) =>
+    post<{ ok: true; ruta: string }>(`/api/facturas/registros/${id}/imprimir-a4`),
   guardarPdfFactura: (id: number) => post<{ ok: true; ruta: string }>(`/api/facturas/${id}/guardar-pdf`),
   enviarFactura: (id: number, canal: CanalDeEnvio, destino?: string) =>
     post<EnvioDeFactura>(`/api/facturas/${id}/enviar`, { canal, destino }),

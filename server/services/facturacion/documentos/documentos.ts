@@ -19,6 +19,7 @@ import { exigirFactura } from '../registroFacturas.ts';
 import { anotar } from './destinosEnvio.ts';
 import { generarPdfFacturas } from './facturaPdfPropia.ts';
 import { cartaCon, enlaceDe, exigirCanal, exigirDestino, nombreDelLocal } from './mensajes.ts';
+import type { Emisor, FacturaEnTicket } from './rotulos.ts';
 import { construirTicketFactura } from './ticketFactura.ts';
 
 /** A read of the reader thread: ask it for this one by name, and the tills never wait for the drawing. */
@@ -27,16 +28,44 @@ export const pdfDeFactura = (db: Base, id: number): Promise<Buffer> =>
 
 type Resultado<T> = ({ ok: true } & T) | { ok: false; error: string };
 
+/** Hears how it went, in the words of the trail. */
+type AlAcabar = (motivo: string) => void;
+
+type Numerada = Pick<FilaFactura, 'numero_texto'>;
+
 export type Documentos = ReturnType<typeof crearDocumentos>;
 
 interface Dependencias {
   db: Base;
   pdfDe(id: number): Promise<Buffer>;
+  /** Throws when there is no such record. */
+  papelDeRegistro(id: number): { factura: FacturaEnTicket; emisor: Emisor; pdf(): Promise<Buffer> };
   abrir: Abridor;
 }
 
-export function crearDocumentos({ db, pdfDe, abrir }: Dependencias) {
+export function crearDocumentos({ db, pdfDe, papelDeRegistro, abrir }: Dependencias) {
   const apuntar = (factura: FilaFactura, motivo: string) => registrar(db, 'imprimir', factura, { motivo });
+
+  /** Opens it in the viewer of the principal PC, to be printed from there. */
+  async function abrirEnVisor(
+    factura: Numerada,
+    pdf: () => Promise<Buffer>,
+    alAcabar?: AlAcabar,
+  ): Promise<Resultado<{ ruta: string }>> {
+    const carpeta = join(tmpdir(), 'tavol-facturas-a4');
+    const ruta = join(carpeta, nombreDePdf(factura));
+    try {
+      await mkdir(carpeta, { recursive: true });
+      await writeFile(ruta, await pdf());
+      await abrir(ruta);
+    } catch (error) {
+      const { message } = error as Error;
+      alAcabar?.(`A4 (no se abrió: ${message})`);
+      return { ok: false, error: `No se pudo abrir el PDF: ${message}` };
+    }
+    alAcabar?.('A4');
+    return { ok: true, ruta };
+  }
 
   return {
     async verPdf(id: number, descargar: boolean): Promise<{ pdf: Buffer; nombre: string }> {
@@ -46,38 +75,29 @@ export function crearDocumentos({ db, pdfDe, abrir }: Dependencias) {
       return { pdf, nombre: nombreDePdf(factura) };
     },
 
-    /** Always on a printer of the principal PC, with no queue and no retry. */
-    async imprimirTicketFactura(id: number): Promise<Resultado<{ impresora: string }>> {
+    async imprimirTicketFactura(id: number) {
       const factura = exigirFactura(db, id);
-      const impresora = impresoraDe(db, factura);
-      try {
-        await comprobarImpresoraConectada(impresora);
-        await imprimirBuffer(impresora, construirTicketFactura(factura, leerAjustes(db)));
-      } catch (error) {
-        const { message } = error as Error;
-        apuntar(factura, `ticket (no salió: ${message})`);
-        return { ok: false, error: `No se pudo imprimir el ticket: ${message}` };
-      }
-      apuntar(factura, 'ticket');
-      return { ok: true, impresora };
+      return imprimirTicket(db, factura, leerAjustes(db), (motivo) => apuntar(factura, motivo));
     },
 
-    /** Opens it in the viewer of the principal PC, to be printed from there. */
-    async abrirA4(id: number): Promise<Resultado<{ ruta: string }>> {
+    async abrirA4(id: number) {
       const factura = exigirFactura(db, id);
-      const carpeta = join(tmpdir(), 'tavol-facturas-a4');
-      const ruta = join(carpeta, nombreDePdf(factura));
-      try {
-        await mkdir(carpeta, { recursive: true });
-        await writeFile(ruta, await pdfDe(id));
-        await abrir(ruta);
-      } catch (error) {
-        const { message } = error as Error;
-        apuntar(factura, `A4 (no se abrió: ${message})`);
-        return { ok: false, error: `No se pudo abrir el PDF: ${message}` };
-      }
-      apuntar(factura, 'A4');
-      return { ok: true, ruta };
+      return abrirEnVisor(
+        factura,
+        () => pdfDe(id),
+        (motivo) => apuntar(factura, motivo),
+      );
+    },
+
+    /** The papers of a record for the tax agency. The trail is of own invoices only. */
+    async imprimirTicketDeRegistro(id: number) {
+      const { factura, emisor } = papelDeRegistro(id);
+      return imprimirTicket(db, factura, emisor);
+    },
+
+    async abrirA4DeRegistro(id: number) {
+      const { factura, pdf } = papelDeRegistro(id);
+      return abrirEnVisor(factura, pdf);
     },
 
     async guardarPdfFactura(id: number): Promise<{ ok: true; ruta: string }> {
@@ -112,10 +132,30 @@ export function crearDocumentos({ db, pdfDe, abrir }: Dependencias) {
   };
 }
 
-const nombreDePdf = ({ numero_texto }: FilaFactura, copia = 1): string =>
+/** Always on a printer of the principal PC, with no queue and no retry. */
+async function imprimirTicket(
+  db: Base,
+  factura: FacturaEnTicket,
+  emisor: Emisor,
+  alAcabar?: AlAcabar,
+): Promise<Resultado<{ impresora: string }>> {
+  const impresora = impresoraDe(db, factura);
+  try {
+    await comprobarImpresoraConectada(impresora);
+    await imprimirBuffer(impresora, construirTicketFactura(factura, emisor));
+  } catch (error) {
+    const { message } = error as Error;
+    alAcabar?.(`ticket (no salió: ${message})`);
+    return { ok: false, error: `No se pudo imprimir el ticket: ${message}` };
+  }
+  alAcabar?.('ticket');
+  return { ok: true, impresora };
+}
+
+const nombreDePdf = ({ numero_texto }: Numerada, copia = 1): string =>
   `${nombreSeguro(numero_texto)}${copia > 1 ? ` (${copia})` : ''}.pdf`;
 
-function impresoraDe(db: Base, { pedido_id }: FilaFactura): string {
+function impresoraDe(db: Base, { pedido_id }: FacturaEnTicket): string {
   const pedido = db.sql.get<{ tipo: string }>`SELECT tipo FROM pedidos WHERE id = ${pedido_id}`;
   return getPolitica(db, pedido?.tipo ?? 'mesa').impresora || leerDato(db, 'impresora_nombre');
 }

@@ -1,10 +1,49 @@
 // What the A4 invoice and its ticket both say.
 import { eurosTexto } from '../../../../comun/dinero.ts';
-import type { AjustesFactura, FacturaCompleta } from '../../../../comun/tipos/factura.ts';
+import type {
+  AjustesFactura,
+  DesgloseIva,
+  FacturaCompleta,
+  LineaFactura,
+} from '../../../../comun/tipos/factura.ts';
 
 export type Emisor = Pick<AjustesFactura, 'nombre' | 'nif' | 'direccion' | 'telefono' | 'email' | 'pie'>;
 
-export const tituloDeFactura = ({ tipo }: FacturaCompleta): string =>
+/** What a ticket tells of an invoice, which a record for the tax agency has too. */
+export type FacturaEnTicket = Pick<
+  FacturaCompleta,
+  | 'tipo'
+  | 'estado'
+  | 'numero_texto'
+  | 'fecha'
+  | 'emitida_at'
+  | 'pedido_id'
+  | 'pedido_numero'
+  | 'rectifica_numero'
+  | 'cliente_nif'
+  | 'cliente_nombre'
+  | 'cliente_direccion'
+  | 'total'
+  | 'forma_pago'
+> &
+  Partial<
+    Pick<
+      FacturaCompleta,
+      | 'cliente_cp'
+      | 'cliente_localidad'
+      | 'cliente_provincia'
+      | 'reemplazada_por_numero'
+      | 'motivo'
+      | 'importe_rectificado'
+      | 'total_original'
+      | 'nota'
+    >
+  > & {
+    lineas: Pick<LineaFactura, 'descripcion' | 'cantidad' | 'precio_unitario' | 'descuento' | 'total'>[];
+    desglose: Omit<DesgloseIva, 'total'>[];
+  };
+
+export const tituloDeFactura = ({ tipo }: FacturaEnTicket): string =>
   ({ simplificada: 'FACTURA SIMPLIFICADA', rectificativa: 'FACTURA RECTIFICATIVA', completa: 'FACTURA' })[
     tipo
   ];
@@ -15,8 +54,14 @@ export interface AvisoDeFactura {
   critico?: boolean;
 }
 
-export function avisosDeFactura(factura: FacturaCompleta): AvisoDeFactura[] {
-  const { tipo, estado, motivo, rectifica_numero: anterior, importe_rectificado: diferencia } = factura;
+export function avisosDeFactura(factura: FacturaEnTicket): AvisoDeFactura[] {
+  const {
+    tipo,
+    estado,
+    motivo,
+    rectifica_numero: anterior,
+    importe_rectificado: diferencia = null,
+  } = factura;
   const avisos: AvisoDeFactura[] = [];
   if (tipo === 'rectificativa' && anterior) {
     // Cancelling puts its own reason in the place of the correction's.
@@ -39,5 +84,5 @@ export function avisosDeFactura(factura: FacturaCompleta): AvisoDeFactura[] {
 }
 
 /** The bare name on a simplified invoice is no tax data. */
-export const llevaCliente = ({ cliente_nif, cliente_nombre, tipo }: FacturaCompleta): boolean =>
+export const llevaCliente = ({ cliente_nif, cliente_nombre, tipo }: FacturaEnTicket): boolean =>
   Boolean(cliente_nif || (tipo !== 'simplificada' && cliente_nombre));

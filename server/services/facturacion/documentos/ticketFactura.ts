@@ -2,17 +2,22 @@
 import { eurosSinSimbolo, eurosTexto } from '../../../../comun/dinero.ts';
 import { lineasDeDireccion } from '../../../../comun/direccionFactura.ts';
 import { conComa, etiquetaFormaPago, fechaES } from '../../../../comun/textosFactura.ts';
-import type { FacturaCompleta, LineaFactura } from '../../../../comun/tipos/factura.ts';
 import { fechaDeUtc } from '../../../utils/fechas.ts';
 import * as escpos from '../../impresion/escpos.ts';
-import { avisosDeFactura, type Emisor, llevaCliente, tituloDeFactura } from './rotulos.ts';
+import {
+  avisosDeFactura,
+  type Emisor,
+  type FacturaEnTicket,
+  llevaCliente,
+  tituloDeFactura,
+} from './rotulos.ts';
 
 const ANCHO = 48;
 const ANCHO_DESCRIPCION = 27;
 const RAYA = '-'.repeat(ANCHO);
 
-export function construirTicketFactura(factura: FacturaCompleta, emisor: Emisor): Buffer {
-  const { estado, total_original: original, forma_pago, nota } = factura;
+export function construirTicketFactura(factura: FacturaEnTicket, emisor: Emisor): Buffer {
+  const { estado, total_original: original = null, forma_pago, nota } = factura;
   return Buffer.concat([
     escpos.iniciar(),
     escpos.seleccionarCodepage(),
@@ -39,7 +44,7 @@ export function construirTicketFactura(factura: FacturaCompleta, emisor: Emisor)
   ]);
 }
 
-const encabezado = (factura: FacturaCompleta, { nombre, nif, direccion, telefono }: Emisor): Buffer[] => [
+const encabezado = (factura: FacturaEnTicket, { nombre, nif, direccion, telefono }: Emisor): Buffer[] => [
   centrado(nombre, { negrita: true, grande: true }),
   ...[nif && `NIF: ${nif}`, ...partir(direccion), telefono && `Tel. ${telefono}`]
     .filter(Boolean)
@@ -54,12 +59,12 @@ const encabezado = (factura: FacturaCompleta, { nombre, nif, direccion, telefono
   ),
 ];
 
-function fechaYHora({ fecha, emitida_at }: FacturaCompleta): string {
+function fechaYHora({ fecha, emitida_at }: FacturaEnTicket): string {
   const emitida = fechaDeUtc(emitida_at);
   return fechaES(fecha) + (Number.isNaN(emitida.getTime()) ? '' : ` ${emitida.toTimeString().slice(0, 5)}`);
 }
 
-function cliente(factura: FacturaCompleta): string[] {
+function cliente(factura: FacturaEnTicket): string[] {
   const datos = [
     factura.cliente_nombre ?? '',
     ...(factura.cliente_nif ? [`NIF: ${factura.cliente_nif}`] : []),
@@ -74,7 +79,7 @@ function renglonesDeLinea({
   precio_unitario,
   descuento,
   total,
-}: LineaFactura): string[] {
+}: FacturaEnTicket['lineas'][number]): string[] {
   const [primero = '', ...resto] = partir(descripcion, ANCHO_DESCRIPCION);
   return [
     columnas(conComa(cantidad), primero, eurosSinSimbolo(precio_unitario), eurosSinSimbolo(total)),
@@ -90,7 +95,7 @@ const columnas = (cantidad: string, descripcion: string, precio: string, total: 
     ' ',
   );
 
-const desglose = ({ desglose: grupos }: FacturaCompleta): string[] =>
+const desglose = ({ desglose: grupos }: FacturaEnTicket): string[] =>
   grupos.flatMap(({ tipo, base, cuota }) => [
     aDosLados(grupos.length === 1 ? 'Base imponible' : `Base ${conComa(tipo)} %`, eurosTexto(base)),
     aDosLados(`IVA ${conComa(tipo)} %`, eurosTexto(cuota)),

@@ -58,9 +58,9 @@ type RegistroFiscal = Domicilio &
   Record<'serie' | 'num_serie_factura' | 'fecha_expedicion' | 'tipo_factura' | 'created_at', string> &
   Record<'estado' | 'huella_actual' | 'qr_url', string> &
   Record<'huella_anterior' | 'csv_rvs' | 'factura_sustituida', string | null> &
-  Record<'destinatario_nif' | 'destinatario_nombre', string | null>;
+  Record<'destinatario_nif' | 'destinatario_nombre' | 'destinatario_direccion', string | null>;
 
-/** With the customer's address, which only the office's request has. */
+/** With the customer's address: in its parts where the office asked for the invoice, else in one line. */
 export function leerRegistroFiscal(db: Base, id: number) {
   const fila = db.sql.get<RegistroFiscal>`SELECT * FROM verifactu_registros WHERE id = ${id}`;
   if (!fila) return null;
@@ -69,7 +69,14 @@ export function leerRegistroFiscal(db: Base, id: number) {
         .get<Domicilio>`SELECT direccion, cp, municipio FROM solicitudes_factura WHERE registro_id = ${id}`
     : undefined;
   const lineas = lineasDe(db, fila.pedido_id);
-  return { ...fila, ...domicilio, tipo: tipoDe(fila.tipo_factura), lineas, grupos: desglose(db, lineas) };
+  return {
+    ...fila,
+    direccion: fila.destinatario_direccion,
+    ...domicilio,
+    tipo: tipoDe(fila.tipo_factura),
+    lineas,
+    grupos: desglose(db, lineas),
+  };
 }
 
 const tipoDe = (codigo: string): TipoFactura =>
@@ -133,7 +140,7 @@ function delProveedor(db: Base, id: number): Registro | null {
 
 type Grupo = Pick<DesgloseIva, 'tipo' | 'base' | 'cuota'>;
 
-const comoPropio = ({ tipo_iva, base_cents, iva_cents }: GrupoDeIva): Grupo => ({
+export const comoPropio = ({ tipo_iva, base_cents, iva_cents }: GrupoDeIva): Grupo => ({
   tipo: tipo_iva,
   base: base_cents,
   cuota: iva_cents,

@@ -25,7 +25,7 @@ export const DirectAeatProvider: Proveedor = {
   submitInvoice: async (db, pedido) =>
     entregada(registroDePedido(db, pedido.id) ?? emitirRegistro(db, pedido)),
   submitInvoiceCompleta: async (db, pedido, destinatario) =>
-    entregada(emitirRegistro(db, pedido, destinatario)),
+    entregada(emitirRegistro(db, pedido, destinatario, 'oficina')),
 };
 
 const entregada = (registro: RegistroVerifactu): FacturaEntregada => ({
@@ -35,7 +35,12 @@ const entregada = (registro: RegistroVerifactu): FacturaEntregada => ({
 });
 
 /** It is one transaction, so no two records can take the same number or the same place in the chain. */
-function emitirRegistro(db: Base, pedido: PedidoCompleto, cliente?: Destinatario): RegistroVerifactu {
+export function emitirRegistro(
+  db: Base,
+  pedido: PedidoCompleto,
+  cliente?: Destinatario,
+  origen: RegistroVerifactu['origen'] = 'local',
+): RegistroVerifactu {
   return transaccion(db, () => {
     const emisor = emisorYSistema(db);
     const idDe = (otro: RegistroVerifactu) => ({
@@ -62,12 +67,12 @@ function emitirRegistro(db: Base, pedido: PedidoCompleto, cliente?: Destinatario
     return db.sql.get<RegistroVerifactu>`INSERT INTO verifactu_registros (pedido_id, serie, numero,
         num_serie_factura, fecha_expedicion, tipo_factura, cuota_total, importe_total, huella_anterior,
         huella_actual, fecha_hora_huso_gen_registro, xml_firmado, qr_url, origen, destinatario_nif,
-        destinatario_nombre, factura_sustituida)
+        destinatario_nombre, destinatario_direccion, factura_sustituida)
       VALUES (${pedido.id}, ${datos.serie}, ${datos.numero}, ${datos.numSerieFactura}, ${datos.fechaExpedicion},
         ${datos.tipoFactura}, ${datos.cuota}, ${pedido.total}, ${previo?.huella_actual ?? null}, ${huella},
         ${datos.fechaHoraHusoGenRegistro}, ${documentoFirmado(db, { ...datos, huella })}, ${construirUrl(datos)},
-        ${cliente ? 'oficina' : 'local'}, ${cliente?.nif ?? null}, ${datos.destinatario?.nombreRazon ?? null},
-        ${ticket?.num_serie_factura ?? null})
+        ${origen}, ${cliente?.nif ?? null}, ${datos.destinatario?.nombreRazon ?? null},
+        ${cliente?.direccion ?? null}, ${ticket?.num_serie_factura ?? null})
       RETURNING *` as RegistroVerifactu;
   });
 }
