@@ -57,7 +57,11 @@ const REDACCIONES: { [N in NombreDeEvento]?: Redaccion<Eventos[N]> } = {
     esTerminal ? [] : [mal(`No se pudo imprimir el ticket de reparto del pedido ${d.pedido_id}: ${d.error}`)],
   'factura:actualizada': (d) =>
     d.estado === 'error' && d.en_duda
-      ? [mal(`Factura sin confirmar${d.numero_dia ? ` (pedido ${d.numero_dia})` : ''}. ${d.ultimo_error}`)]
+      ? [
+          mal(
+            `Factura del pedido ${d.numero_dia ?? d.pedido_id} sin confirmar: comprueba si está en el proveedor`,
+          ),
+        ]
       : [],
   'factura:oficina': (d) => [
     bien(
