@@ -46,6 +46,8 @@ const CAUSAS: Record<CausaTunel, string> = {
 
 /** The first rule that matches decides. `red` is a failure to connect that only the network can explain. */
 const REGLAS: readonly (readonly [CausaTunel | 'red', RegExp])[] = [
+  // The scanner runs before ssh does, so it is the first to be missed. These are Node's words for that.
+  ['sin_ssh', /^spawn .*ssh-keyscan.* ENOENT$/],
   ['clave_permisos', /UNPROTECTED PRIVATE KEY FILE|bad permissions/i],
   [
     'host_key_no_coincide',

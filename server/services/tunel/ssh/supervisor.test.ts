@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { once } from 'node:events';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { EstadoTunel, ResultadoHostKey } from '../../../../comun/tipos/tunel.ts';
 import { crearRelojDePrueba } from '../../../../test/reloj.ts';
-import { SshFingido } from '../../../../test/ssh.ts';
+import { carpetaDePrueba, PAQUETE, SshFingido } from '../../../../test/ssh.ts';
 import type { LecturaAjustes } from '../ajustes.ts';
+import { prepararKnownHosts } from './hostKey.ts';
 import { type DependenciasSupervisor, TunelSupervisor } from './supervisor.ts';
 
 const RECHAZO = 'tunnel@master.example: Permission denied (publickey).';
@@ -264,4 +266,16 @@ test('neither a listener that throws nor an ssh deaf to its kill leaves the supe
   Object.assign(procesos[0] ?? {}, { kill: () => true });
   void supervisor.detener();
   expect((await pasan(2000)).causa).toBe('detenido');
+});
+
+test.skipIf(process.platform === 'win32')('a PC that has lost OpenSSH is told so', async () => {
+  const dir = carpetaDePrueba();
+  vi.stubEnv('PATH', dir);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { supervisor } = montar({
+    prepararKnownHosts: () =>
+      prepararKnownHosts({ host: '127.0.0.1', huellaEsperada: PAQUETE.host_key_fingerprint, dir }),
+  });
+  supervisor.iniciar();
+  expect(await once(supervisor, 'estado')).toMatchObject([{ nivel: 'rojo', causa: 'sin_ssh' }]);
 });
