@@ -141,7 +141,9 @@ test('a link takes a new PC through the five steps', async () => {
     'ok ok ok en_curso pendiente',
     'no-store',
   ]);
-  expect(await pegar(segunda)).toMatchObject({ status: 409, cuerpo: { codigo: 'ENROLAMIENTO_EN_CURSO' } });
+  const ocupado = { status: 409, cuerpo: { codigo: 'ENROLAMIENTO_EN_CURSO' } };
+  expect(await pegar(segunda)).toMatchObject(ocupado);
+  expect(await eva.post('/api/tunel/enrolar', { paquete: PAQUETE })).toMatchObject(ocupado);
   expect(getConfig(local.db, 'tunel_alta_en')).toBeNull();
 
   expect(estados(await hastaElFinal())).toBe('ok ok ok ok ok');
@@ -279,6 +281,14 @@ test('a tunnel that throws while it restarts does not leave the enrolment open f
   });
   expect(finales).toEqual([{ ok: false, aplicado: true, revertido: false, sinConfirmar: false }]);
   expect((await pegar(segunda)).status).toBe(200);
+});
+
+test('a retry that arrives while the server closes starts no ssh', async () => {
+  await darDeAlta();
+  await tunelDe(local).detener();
+  await eva.lograr('POST', '/api/tunel/reintentar');
+  await reloj.avanzar(1000);
+  expect(procesos.map(({ vivo }) => vivo)).toEqual([false]);
 });
 
 test('a package is stored whole or not at all, and connects with the own key', async () => {

@@ -1,11 +1,11 @@
 import type { Request } from 'express';
+import { esEnlaceV2 } from '../../comun/alta.ts';
 import type { ResultadoHostKey } from '../../comun/tipos/tunel.ts';
 import { baseDe, carpetaDatosDe, crearRouter } from '../compartidos.ts';
 import { parteDe } from '../partes.ts';
 import { getConfig } from '../services/config/configService.ts';
 import { leerVoz } from '../services/telefono/vozLocal.ts';
-import { aplicarPaquete } from '../services/tunel/alta/ajustesDeAlta.ts';
-import { esEnlaceV2 } from '../services/tunel/alta/enlaceV2.ts';
+import { ALTA_EN_CURSO, aplicarPaquete } from '../services/tunel/alta/ajustesDeAlta.ts';
 import { resumenDelTunel } from '../services/tunel/resumen.ts';
 import { carpetaSsh, conLasClaves, leerEstado, regenerarPar } from '../services/tunel/ssh/claves.ts';
 import { observarHostKey, prepararKnownHosts } from '../services/tunel/ssh/hostKey.ts';
@@ -36,11 +36,12 @@ tunelRouter.post('/enrolar', async (req, res) => {
   const paquete: unknown = req.body?.paquete;
   const reemplazar = req.body?.reemplazar === true;
   const esEnlace = esEnlaceV2(paquete);
-  const alta = esEnlace
-    ? await tunelDe(req).enrolador.aplicar(paquete, { reemplazar })
-    : aplicarPaquete(baseDe(req), paquete, reemplazar);
+  const tunel = parteDe(req.app, 'tunel');
+  const conPaquete = () =>
+    tunel?.enrolador.progreso().activo ? ALTA_EN_CURSO : aplicarPaquete(baseDe(req), paquete, reemplazar);
+  const alta = esEnlace ? await tunelDe(req).enrolador.aplicar(paquete, { reemplazar }) : conPaquete();
   if (alta.ok) {
-    if (!esEnlace) parteDe(req.app, 'tunel')?.reintentarAhora();
+    if (!esEnlace) tunel?.reintentarAhora();
     res.json(alta);
     return;
   }

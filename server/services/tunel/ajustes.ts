@@ -2,7 +2,7 @@
 import type { Base } from '../../db/sqlite.ts';
 import { getConfig } from '../config/configService.ts';
 
-export const DEFECTOS_PROTOCOLO = { sshPort: 22, sshUser: 'tunnel', masterApiPort: 3001, slaveApiPort: 4001 };
+const DEFECTOS_PROTOCOLO = { sshPort: 22, sshUser: 'tunnel', masterApiPort: 3001, slaveApiPort: 4001 };
 
 /** Neither a host nor a user can pass for an option of a command line. */
 export const RE_HOST = /^[A-Za-z0-9]([A-Za-z0-9.-]*[A-Za-z0-9])?$/;

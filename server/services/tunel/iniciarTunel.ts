@@ -159,8 +159,9 @@ export function iniciarTunel(dependencias: Dependencias) {
 
   return {
     ...{ supervisor, sincronizador, monitor, listener, bloqueo, enrolador, cliente, log },
-    /** Skips every wait, and tries refused credentials again. */
+    /** Skips every wait, and tries refused credentials again. A closed link stays closed. */
     reintentarAhora(): void {
+      if (!enMarcha) return;
       supervisor.reintentarAhora();
       sincronizador.reintentarAhora();
     },

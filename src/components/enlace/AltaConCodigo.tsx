@@ -1,6 +1,6 @@
 import { Link } from 'lucide-react';
 import { useState } from 'react';
-import { PREFIJO_ENLACE } from '../../../comun/alta.ts';
+import { esEnlaceV2, PREFIJO_ENLACE } from '../../../comun/alta.ts';
 import { Banda } from '../Banda.tsx';
 import { Boton } from '../Boton.tsx';
 import { Campo, TextoLargo } from '../Campo.tsx';
@@ -51,7 +51,10 @@ export function AltaConCodigo(props: PropsDeAlta) {
       {vista.fase === 'pregunta' && (
         <div role="alertdialog" aria-label="Cambiar de servidor" className={estilos.pregunta}>
           <b>{textoCambioDeServidor(vista.cambio)}</b>
-          <span className={estilos.nota}>Si la conexión nueva no funciona, se deja todo como estaba.</span>
+          {/* Only a link is ever undone. */}
+          {esEnlaceV2(vista.paquete) && (
+            <span className={estilos.nota}>Si la conexión nueva no funciona, se deja todo como estaba.</span>
+          )}
           <div className={estilos.linea}>
             <Boton onClick={cancelar}>Cancelar</Boton>
             <Boton tono="lleno" delicado onClick={() => enviarAlta(vista.paquete, true)}>

@@ -15,6 +15,13 @@ export type Alta = AltaAceptada | (Rechazo & AltaRechazada & { status: number })
 
 const CLAVES = [...CLAVES_DEL_PAQUETE, 'tunel_ssh_user', 'tunel_webhook_port'];
 
+/** Two enrolments at once would mix their values, and undoing the first would wipe out the second. */
+export const ALTA_EN_CURSO: Alta = {
+  ...rechazo('Ya hay un enrolamiento en curso: espera a que termine.'),
+  status: 409,
+  codigo: 'ENROLAMIENTO_EN_CURSO',
+};
+
 /** A package brings no key and has no steps to follow: its values are stored, all or none. */
 export function aplicarPaquete(db: Base, entrada: unknown, reemplazar: boolean): Alta {
   const paquete = interpretarPaquete(entrada);

@@ -24,9 +24,6 @@ export type LecturaEnlace = Enlace | (Rechazo & { codigo?: typeof SSH_NO_DISPONI
 
 const RE_USUARIO_SSH = /^[\w.][\w.-]{0,19}$/;
 
-export const esEnlaceV2 = (texto: unknown): texto is string =>
-  typeof texto === 'string' && texto.trim().startsWith(PREFIJO_ENLACE);
-
 export async function interpretarEnlace(
   texto: string,
   { derivarPublica = derivarPublicaConSshKeygen } = {},

@@ -10,6 +10,7 @@ import * as clavesReales from '../ssh/claves.ts';
 import { type Keyscan, observarHostKey, prepararKnownHosts } from '../ssh/hostKey.ts';
 import { estaEnMarcha } from '../ssh/supervisor.ts';
 import {
+  ALTA_EN_CURSO,
   type Alta,
   anotarAlta,
   conflictoDeIdentidad,
@@ -70,10 +71,7 @@ export function crearEnrolador(dependencias: DependenciasEnrolador) {
     texto: string,
     { reemplazar = false, alFinal }: { reemplazar?: boolean; alFinal?: (fin: FinDeAlta) => void } = {},
   ): Promise<Alta> {
-    if (progreso().activo) {
-      const ocupado = rechazo('Ya hay un enrolamiento en curso: espera a que termine.');
-      return { ...ocupado, status: 409, codigo: 'ENROLAMIENTO_EN_CURSO' };
-    }
+    if (progreso().activo) return ALTA_EN_CURSO;
     const op = crearOperacion(reloj.ahora(), (fin) => avisar(alFinal ? [alFinal, ...oyentes] : oyentes, fin));
     actual = op;
     return fueraDePeticion(() => comprobar(op, texto, reemplazar)).catch((error) => falloInterno(op, error));

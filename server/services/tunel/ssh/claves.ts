@@ -160,7 +160,7 @@ export async function escribirSecreto(
   writeFileSync(ruta, '', { mode: 0o600 });
   await restringirCon(herramientas, ruta);
   // Opened without replacing it: a new file would not have the restriction.
-  writeFileSync(ruta, contenido, { flag: 'r+' });
+  writeFileSync(ruta, contenido, { flag: 'r+', flush: true });
 }
 
 const restringirCon = ({ restringir, ejecutar }: Herramientas, ruta: string): Promise<void> =>
