@@ -100,7 +100,8 @@ function Telefono() {
           }
         >
           <p className={estilos.nota}>
-            {texto} · {explicacion(linea)}
+            {!linea.sin_conexion && `${texto} · `}
+{explicacion(linea)}
           </p>
           {rechazos.length ? (
             <Tabla
