@@ -104,9 +104,16 @@ test("another shop's order is stored though its id was used, and the two are nev
 test('malformed orders are neither stored nor acknowledged, and keep no good one out', async () => {
   callar();
   const bueno = pedidoWeb(7, carta.cola.id);
-  tienda.pedidos = [null, ...[0, -3, 1.5, true].map((id) => ({ ...bueno, id })), { id: 8, codigo: 'ROTO' }];
+  const desmedido = { ...bueno, id: 9, lineas: [{ cantidad: 2, precio_cents: 9e15 }] };
+  tienda.pedidos = [
+    null,
+    desmedido,
+    ...[0, -3, 1.5, true].map((id) => ({ ...bueno, id })),
+    { id: 8, codigo: 'ROTO' },
+  ];
   await entra();
   expect(tienda.ordenes('POST')).toEqual(['POST /pedidos/7/ack']);
+  expect(filas()).toHaveLength(1);
   expect((await resumen()).estado).toMatchObject({
     estado: 'conectada',
     pedidosImportados: 1,
@@ -274,6 +281,10 @@ test.each([
     expect(JSON.stringify([respuesta, await resumen(), errores.mock.calls.join()])).not.toContain(TOKEN_WEB);
   },
 );
+
+test('the token cannot be read back from the settings', async () => {
+  expect((await ana.get('/api/config/cartaweb_token/valor')).status).toBe(403);
+});
 
 test('the connection can be tried with the link off, and that is no heartbeat', async () => {
   await ajustar('activa', 'no');

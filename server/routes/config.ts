@@ -8,6 +8,8 @@ import { fallo } from '../utils/fallo.ts';
 
 /** The machine's identity: no screen reads it alone or writes it. */
 const PROTEGIDA = 'instalacion_id';
+/** The web shop's token can be replaced, never read back. */
+const SIN_CONSULTA = [PROTEGIDA, 'cartaweb_token'];
 
 export const configRouter = crearRouter();
 
@@ -16,7 +18,7 @@ configRouter.get('/', (req, res) => {
 });
 
 configRouter.get('/:clave/valor', (req, res) => {
-  if (req.params.clave === PROTEGIDA) throw fallo('Esta clave no se puede consultar.', 403);
+  if (SIN_CONSULTA.includes(req.params.clave)) throw fallo('Esta clave no se puede consultar.', 403);
   res.json(revelarValor(baseDe(req), req.params.clave));
 });
 

@@ -1,4 +1,5 @@
 // An order of the online menu, already paid: it is stored with the prices that the customer paid.
+import { MAX_PRECIO } from '../../../comun/dinero.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
@@ -8,7 +9,7 @@ import { leerJson } from '../../utils/json.ts';
 import { cajaBase } from '../equipos/equiposService.ts';
 import { upsertCliente } from '../pedidos/clientesDePedido.ts';
 import { crearImpresion } from '../pedidos/crearPedido.ts';
-import { insertarLinea, type LineaPorGuardar } from '../pedidos/lineaNueva.ts';
+import { insertarLinea, type LineaPorGuardar, MAX_UNIDADES } from '../pedidos/lineaNueva.ts';
 import { siguienteNumeroDia } from '../pedidos/numeroDia.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { obtenerProductoEnvioWeb, obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
@@ -55,7 +56,7 @@ export interface FilaWeb {
 }
 
 /** `pedido` is null when an order that was already here has since been deleted. */
-export interface ResultadoWeb {
+interface ResultadoWeb {
   nuevo: boolean;
   pedido: PedidoCompleto | null;
   fila: FilaWeb;
@@ -67,7 +68,7 @@ export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb, destino: string): R
   const lineasWeb = web.lineas;
   const valido =
     externoId > 0 && Number.isSafeInteger(externoId) && Array.isArray(lineasWeb) && lineasWeb.length;
-  if (!valido) throw fallo('pedido de zoved-uvi no válido', 400);
+  if (!valido) throw noValido();
   const conocida = reconocer(db, externoId, web, destino);
   if (conocida) return { nuevo: false, pedido: pedidoDe(db, conocida), fila: conocida };
 
@@ -75,6 +76,8 @@ export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb, destino: string): R
     const lineas = (lineasWeb as LineaDeLaWeb[]).map((linea) => prepararLinea(db, linea ?? {}));
     const suma = lineas.reduce((total, linea) => total + linea.precio_unitario * linea.cantidad, 0);
     const envio = Math.max(0, enteroDe(web.total_cents) - suma);
+    // Figures beyond any real order would be stored, and then the base could not read them back.
+    if (suma + envio > MAX_PRECIO || lineas.some(({ cantidad }) => cantidad > MAX_UNIDADES)) throw noValido();
     const codigo = texto(web.codigo) || String(externoId);
     const direccion = direccionDe(web.entrega);
     const pedidoId = db.sql
@@ -103,6 +106,8 @@ export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb, destino: string): R
   const fila = leerFila(db, filaId);
   return { nuevo: true, pedido: pedidoDe(db, fila), fila };
 }
+
+const noValido = () => fallo('pedido de zoved-uvi no válido', 400);
 
 /**
  * Another address or token may be the same shop, or another one whose ids begin again. Only the order itself can

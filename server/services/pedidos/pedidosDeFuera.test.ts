@@ -71,6 +71,7 @@ describe('what a voice agent sends', () => {
     [[[2, 400], [1]], 1000, [400, 200]],
     [[[0.5], [-2]], 1000, [500, 500]],
     [[[2, 600], [1]], 1000, [600, 0]],
+    [[[1, 1e17], [1]], 1000, [500, 500]],
   ])('shares of %j in %i', (platos, total, precios) => {
     const dichos = platos.map(([cantidad, precioUnitario]) => ({ texto: 'x', cantidad, precioUnitario }));
     expect(repartirPrecio(dichos, total).map(({ precio_unitario }) => precio_unitario)).toEqual(precios);

@@ -7,7 +7,7 @@ export interface VariablesDeLlamada {
   direccion_guardada: string;
 }
 
-export type ClienteConsultado =
+type ClienteConsultado =
   { encontrado: false } | { encontrado: true; nombre: string; direccion: string; pedidos_previos: number };
 
 export const VARIABLES_VACIAS: Readonly<VariablesDeLlamada> = { nombre_guardado: '', direccion_guardada: '' };

@@ -19,7 +19,7 @@ const TIPO_SINONIMOS: readonly (readonly [TipoPedido, readonly string[]])[] = [
 ];
 
 /** What the own voice has settled before; the outside agent gives none of it. */
-export interface OpcionesDeEntrada {
+interface OpcionesDeEntrada {
   canal?: Canal;
   vozLlamadaId?: string;
   /** The number of the call, for a body that carries none. */

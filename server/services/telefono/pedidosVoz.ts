@@ -1,5 +1,5 @@
 // An order that a voice agent sends in words, with a total that it worked out itself.
-import { centimosDeTexto } from '../../../comun/dinero.ts';
+import { centimosDeTexto, MAX_PRECIO } from '../../../comun/dinero.ts';
 import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { textoOpcional } from '../../utils/entradas.ts';
@@ -15,10 +15,7 @@ import { obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
 import { dividirEnPlatos, extraerTexto, type Plato } from '../pedidos/textoDeVoz.ts';
 import { buscarCliente } from './llamadaEntrante.ts';
 
-/** Cents: a million euros, as for any price. */
-const MAX_TOTAL = 100_000_000;
-
-export interface DatosDeVoz {
+interface DatosDeVoz {
   tipo?: unknown;
   nombreCliente?: unknown;
   telefono?: unknown;
@@ -38,7 +35,7 @@ export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
   if (!platos.length) throw fallo('falta la descripción del pedido (campo "pedido")', 400);
   // "12,50", 12.5 and "12,50 €" are the same; what is no price counts as nothing.
   const total =
-    centimosDeTexto(String(datos.precioTotal ?? ''), { principio: true, min: 0, max: MAX_TOTAL }) ?? 0;
+    centimosDeTexto(String(datos.precioTotal ?? ''), { principio: true, min: 0, max: MAX_PRECIO }) ?? 0;
   const llamada = textoOpcional(datos.vozLlamadaId, 'vozLlamadaId');
   return transaccion(db, () => {
     const direccion = extraerTexto(datos.direccion) || null;
@@ -63,6 +60,8 @@ export function repartirPrecio(
   const conUnidades = platos.map((plato) => ({
     ...plato,
     cantidad: Math.min(Math.max(Math.round(plato.cantidad), 1), MAX_UNIDADES),
+    // What can be no price counts as none.
+    precioUnitario: Math.abs(plato.precioUnitario ?? 0) > MAX_PRECIO ? null : plato.precioUnitario,
   }));
   const sinPrecio = conUnidades.filter(({ precioUnitario }) => precioUnitario == null).length;
   const valorados = conUnidades.reduce(

@@ -101,7 +101,7 @@ function Telefono() {
         >
           <p className={estilos.nota}>
             {!linea.sin_conexion && `${texto} · `}
-{explicacion(linea)}
+            {explicacion(linea)}
           </p>
           {rechazos.length ? (
             <Tabla
