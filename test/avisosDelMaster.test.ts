@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
+import { RELEVO_EN_CURSO } from '../server/services/tunel/enlaceMaster.ts';
 import { crearListenerNotify } from '../server/services/tunel/protocolo/listenerNotify.ts';
 import type { ServiciosDelEnlace } from '../server/services/tunel/serviciosDelEnlace.ts';
 import { central, enlazarEnCadaPrueba, local, reloj, tunel } from './escenaEnlazada.ts';
@@ -82,6 +83,14 @@ test('payments are answered with their outcome, and the office is only told to l
     'gestión /api/gestion/carta?a=1',
   );
   expect((await central.avisar('/api/gestion-ajustes', {}, ajena)).status).toBe(401);
+});
+
+test('a PC that is taking over refuses no payment for good', async () => {
+  setConfig(local.db, RELEVO_EN_CURSO, '{}');
+  const cobro = { pago_id: 1, cobro_id: 1, pedido_id: '1', importe: 17 };
+  for (const ruta of [PAGO, '/api/cobros/efectivo/notify', '/api/cobros/datafono/notify']) {
+    expect((await central.avisar(ruta, cobro)).status).toBe(500);
+  }
 });
 
 test('a busy port is tried again, only this PC can connect, and a new port is followed', async () => {

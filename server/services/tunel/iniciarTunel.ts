@@ -118,6 +118,7 @@ export function iniciarTunel(dependencias: Dependencias) {
       obtenerCredenciales,
       alNotificar: sincronizador.alNotificar,
       servicio,
+      enRelevo,
       log,
     }),
     reloj,

@@ -16,6 +16,7 @@ interface Dependencias {
   /** There may be a new configuration. */
   alNotificar(): unknown;
   servicio: BuscarServicio;
+  enRelevo(): boolean;
   log: Log;
 }
 
@@ -28,7 +29,12 @@ const negativa = (status: number, code: string, message: string): Contestacion =
   { error: { code, message } },
 ];
 
-export function crearAtencionDeAvisos({ obtenerCredenciales, alNotificar, servicio, log }: Dependencias) {
+const masTarde = (que: 'pago' | 'cobro'): Contestacion =>
+  negativa(500, 'INTERNAL', `No se pudo registrar el ${que}; se reintentará con el heartbeat.`);
+
+export function crearAtencionDeAvisos(dependencias: Dependencias) {
+  const { obtenerCredenciales, alNotificar, servicio, enRelevo, log } = dependencias;
+
   async function contestar(req: IncomingMessage, ruta: string): Promise<Contestacion> {
     const { slaveId, token } = obtenerCredenciales();
     const portador = /^Bearer (.+)$/.exec(req.headers.authorization ?? '')?.[1];
@@ -58,6 +64,9 @@ export function crearAtencionDeAvisos({ obtenerCredenciales, alNotificar, servic
 
   /** A route does not exist while its service is absent. */
   function avisoDe(ruta: string): Aviso | undefined {
+    // The central server takes a payment's 404 as final, and the restored base has yet to get that payment.
+    const dinero = /^\/api\/(pagos|cobros\/(efectivo|datafono))\/notify$/.exec(ruta);
+    if (dinero && enRelevo()) return async () => masTarde(dinero[2] ? 'cobro' : 'pago');
     const oficina = servicio('facturasOficina');
     const pagos = servicio('pagos');
     if (ruta === '/api/config/notify') return pista(alNotificar);
@@ -90,7 +99,7 @@ export function crearAtencionDeAvisos({ obtenerCredenciales, alNotificar, servic
         return HECHO;
       } catch (error) {
         log.error(`notify de pago: ${mensajeDe(error)}`);
-        return negativa(500, 'INTERNAL', 'No se pudo registrar el pago; se reintentará con el heartbeat.');
+        return masTarde('pago');
       }
     };
 
@@ -107,7 +116,7 @@ export function crearAtencionDeAvisos({ obtenerCredenciales, alNotificar, servic
         return negativa(status, code, message);
       } catch (error) {
         log.error(`notify de cobro con ${forma}: ${mensajeDe(error)}`);
-        return negativa(500, 'INTERNAL', 'No se pudo registrar el cobro; se reintentará con el heartbeat.');
+        return masTarde('cobro');
       }
     });
 
