@@ -190,6 +190,17 @@ test('an announced configuration is applied and reported at once; a bad one is t
   expect(JSON.stringify([central.eventos, latidos(), tunel.log.leerUltimas(99)])).not.toContain('secreto');
 });
 
+test('a PC enrolled for other premises takes their configuration, although its version is lower', async () => {
+  central.config = { version: 7, config: { api_keys: { redsys_secret_key: 'del-primero' } } };
+  await reloj.avanzar(500);
+  central.credenciales = { slaveId: 'local-2', token: 'token-del-local-2' };
+  central.config = { version: 2, config: { api_keys: { redsys_secret_key: 'del-segundo' } } };
+  central.enlazar(local);
+  await reloj.avanzar(90_000);
+  expect(latidos().map((latido) => latido.config_version)).toEqual([0, 7, 0, 2, 2]);
+  expect(getConfig(local.db, 'redsys_secret_key')).toBe('del-segundo');
+});
+
 test('the closing notice is the last word', async () => {
   await reloj.avanzar(0);
   expect(await tunel.cierreOrdenado('reinicio')).toEqual({ enviado: true });

@@ -4,7 +4,13 @@ import { type Base, transaccion } from '../../../db/sqlite.ts';
 import { mensajeDe } from '../../../utils/fallo.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { intentar } from '../../../utils/segundoPlano.ts';
-import { type EstadoSecreto, estadoSecreto, getConfig, setConfig } from '../../config/configService.ts';
+import {
+  borrarConfig,
+  type EstadoSecreto,
+  estadoSecreto,
+  getConfig,
+  setConfig,
+} from '../../config/configService.ts';
 import { leerAjustes } from '../ajustes.ts';
 import type { ServiciosDelEnlace } from '../serviciosDelEnlace.ts';
 import { type ConfigV1, planDeAplicacion, validarConfigV1 } from './configV1.ts';
@@ -14,6 +20,7 @@ const K_VERSION = 'master_config_version';
 const K_HASH = 'master_config_hash';
 const K_ERROR = 'master_config_error';
 const K_FALLIDA = 'master_config_fallida';
+const K_LOCAL = 'master_config_slave_id';
 const K_VOZ_INTENTADO = 'master_config_voz_intentado';
 
 export interface EstadoConfig {
@@ -73,7 +80,7 @@ export function aplicarConfigRemota(
     transaccion(db, () => {
       for (const { clave, valor, secret = false, gestionMaster } of plan) {
         if (gestionMaster) gestion?.aplicarClaveMaster(valor, guardar);
-        else if (valor === null) db.sql.run`DELETE FROM configuracion WHERE clave = ${clave}`;
+        else if (valor === null) borrarConfig(db, clave);
         else guardar(db, clave, valor, { secret });
       }
       guardar(db, K_VERSION, version);
@@ -112,6 +119,16 @@ function huellaDeVoz(db: Base): string {
   return createHash('sha1')
     .update(fila?.valor ?? '')
     .digest('hex');
+}
+
+/** Each identity counts its own versions: those of a former enrolment would keep the new one's from applying. */
+export function seguirConfigDe(db: Base, slaveId: string): void {
+  const anterior = getConfig(db, K_LOCAL);
+  if (!slaveId || anterior === slaveId) return;
+  transaccion(db, () => {
+    if (anterior) for (const clave of [K_VERSION, K_HASH, K_ERROR, K_FALLIDA]) borrarConfig(db, clave);
+    setConfig(db, K_LOCAL, slaveId);
+  });
 }
 
 /** The central server's configuration is then fetched and applied again. */

@@ -7,12 +7,12 @@ import type { EstadoTunel } from '../../../../comun/tipos/tunel.ts';
 import { mensajeDe } from '../../../utils/fallo.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { crearAlarma, type Reloj } from '../../../utils/reloj.ts';
-import { enElActo } from '../../../utils/segundoPlano.ts';
+import { enElActo, intentar } from '../../../utils/segundoPlano.ts';
 import { usoEnviadoOk } from '../../red/revocarTerminales.ts';
 import { registrarConexionCorrecta } from '../enlaceMaster.ts';
 import type { MotivoCierre } from '../motivoCierre.ts';
 import { contar, type DatosDeEvento, encolar } from './colaEventos.ts';
-import { aplicarConfigRemota, estadoConfig } from './configRemota.ts';
+import { aplicarConfigRemota, estadoConfig, seguirConfigDe } from './configRemota.ts';
 import { crearCuerpoHeartbeat, type FuentesDelHeartbeat } from './cuerpoHeartbeat.ts';
 import { type Llamar, vaciarCola } from './envioEventos.ts';
 import type { ClienteMaster } from './masterCliente.ts';
@@ -115,6 +115,7 @@ export function crearSincronizador(dependencias: Dependencias) {
   }
 
   async function heartbeat() {
+    intentar('[tunel]', () => seguirConfigDe(db, dependencias.obtenerCredenciales().slaveId));
     const cuerpo = await construirCuerpo(respuestas.anunciadas());
     if (!puedeHablar()) return null;
     const acks = respuestas.acksDebidos();
