@@ -99,6 +99,7 @@ export async function abrirCentral(primero?: Restaurante) {
   function heartbeat({ cuerpo }: Llamada): unknown {
     const listas = Object.keys(LISTAS) as Lista[];
     if (listas.some((lista) => !esListaDeIds(cuerpo[`${lista}_ack`] ?? []))) return negar(400, 'BAD_REQUEST');
+    if (!esPuestaEnMarcha(cuerpo.puesta_en_marcha ?? {})) return negar(400, 'BAD_REQUEST');
     for (const lista of listas) {
       const campo = LISTAS[lista];
       const acks: unknown[] = cuerpo[`${lista}_ack`] ?? [];
@@ -118,7 +119,7 @@ export async function abrirCentral(primero?: Restaurante) {
   }
 
   function eventos({ cuerpo: { events } }: Llamada): unknown {
-    if (events.length > 50) return negar(400, 'BAD_REQUEST');
+    if (events.length > 50 || !events.every(esEvento)) return negar(400, 'BAD_REQUEST');
     const nuevos = events.filter((uno: Cuerpo) => !central.eventos.some((e) => e.event_id === uno.event_id));
     central.eventos.push(...nuevos);
     return { accepted: nuevos.length, duplicates: events.length - nuevos.length };
@@ -231,6 +232,23 @@ const esListaDeIds = (ids: unknown): boolean =>
   Array.isArray(ids) &&
   ids.length <= 100 &&
   ids.every((id) => Number.isInteger(id) || (typeof id === 'string' && /^.{1,40}$/.test(id)));
+
+const INSTANTE = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\dZ$/;
+
+const esPuestaEnMarcha = ({
+  alergenos_revisados = false,
+  primer_pedido_at = null,
+  ...cuentas
+}: Cuerpo): boolean =>
+  typeof alergenos_revisados === 'boolean' &&
+  (primer_pedido_at === null || INSTANTE.test(primer_pedido_at)) &&
+  Object.values(cuentas).every((cuenta) => Number.isInteger(cuenta) && Number(cuenta) >= 0);
+
+const esEvento = ({ event_id, severity, occurred_at, details = null }: Cuerpo): boolean =>
+  !!event_id &&
+  ['info', 'warning', 'error'].includes(severity) &&
+  INSTANTE.test(occurred_at) &&
+  JSON.stringify(details).length <= 2000;
 
 /** The calls of the link itself. What rides on it, such as the office's sync, keeps a clock of its own. */
 export const llamadasDelEnlace = (central: Central): Llamada[] =>
