@@ -28,3 +28,13 @@ test('the sale waits behind the card until the person opens it without the centr
   await pagina.getByRole('button', { name: 'Abrir sin conexión' }).click();
   await pagina.getByRole('navigation').waitFor();
 });
+
+test("a driver's payment refused while the program was starting is shown when it opens", async () => {
+  const local = await abrirLocal();
+  onTestFinished(local.cerrar);
+  const central = await abrirCentral(local);
+  central.dejar('cobros_efectivo', { cobro_id: 1, pedido_id: '41', numero: '7', importe: 17 });
+  await central.latido();
+  const pagina = await local.abrirVentana();
+  await pagina.getByText(/Cobro en efectivo del pedido #7.*el pedido no existe/).waitFor();
+});

@@ -200,6 +200,30 @@ describe('a payment by link', () => {
   });
 });
 
+test('warnings about money that came while no screen showed notices reach the first one that does, once', async () => {
+  const id = await salir();
+  await ana.ponerEstado(id, 'cancelado');
+  const mirar = () => pantalla.socket.emit('avisos:a_la_vista', true);
+  central.dejar('pagos_confirmados', { pago_id: 'p1', importe: 17 });
+  central.dejar('cobros_efectivo', { cobro_id: 1, pedido_id: id, importe: 17 });
+  await dosLatidos();
+
+  pantalla = await local.pantalla();
+  mirar();
+  await pantalla.espera('reparto:cobro_efectivo_error');
+  expect([await oidos('pago:discrepante'), await oidos('reparto:cobro_efectivo_error')]).toMatchObject([
+    [{ pedido_id: id }],
+    [{ codigo: 'PEDIDO_CANCELADO' }],
+  ]);
+
+  // One that was seen is not kept.
+  await central.avisar(DATAFONO, { cobro_id: 2, pedido_id: id, importe: 17 });
+  pantalla = await local.pantalla();
+  const [ultima] = [...local.servidor.io.sockets.sockets.values()].slice(-1);
+  await Promise.all([new Promise((listo) => ultima?.once('avisos:a_la_vista', listo)), mirar()]);
+  expect([await oidos('pago:discrepante'), await oidos('reparto:cobro_datafono_error')]).toEqual([[], []]);
+});
+
 describe("a driver's payment", () => {
   const hace = (segundos: number) => new Date(reloj.ahora() - segundos * 1000);
 

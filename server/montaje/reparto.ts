@@ -1,5 +1,6 @@
 import { compartir } from '../compartidos.ts';
 import { parteDe } from '../partes.ts';
+import { crearAvisosDeDinero } from '../services/pagos/avisosDeDinero.ts';
 import { crearCobrosRepartidor } from '../services/pagos/cobrosRepartidor.ts';
 import { DATAFONO, EFECTIVO } from '../services/pagos/formasDeCobro.ts';
 import { crearPagosMaster } from '../services/pagos/pagosMaster.ts';
@@ -28,16 +29,17 @@ export const montarRepartoEnEnlace: Iniciador = ({ app, db, io, port, opciones }
   const { cliente, log, sincronizador } = tunel;
   const comunes = { db, io, port, cliente, log, reloj: opciones.enlace?.reloj ?? relojDelSistema };
   const repartoMaster = crearRepartoMaster(comunes);
+  const dePagos = { ...comunes, avisarDeDinero: crearAvisosDeDinero(io) };
   const pagos = crearPagosMaster({
-    ...comunes,
+    ...dePagos,
     sincronizarPedido: repartoMaster.sincronizarPedido,
     sinConexion: () => sincronizador.ultimoHeartbeat?.ok === false,
   });
   compartir(app, {
     repartoMaster,
     pagos,
-    cobrosEfectivo: crearCobrosRepartidor(EFECTIVO, comunes),
-    cobrosDatafono: crearCobrosRepartidor(DATAFONO, comunes),
+    cobrosEfectivo: crearCobrosRepartidor(EFECTIVO, dePagos),
+    cobrosDatafono: crearCobrosRepartidor(DATAFONO, dePagos),
     repartoPago: crearRepartoPago({ db, io, port, pagos, sincronizador }),
   });
   repartoMaster.vigilar();

@@ -5,5 +5,5 @@ type Emisiones = {
   [N in NombreDeEvento]: (...datos: undefined extends Eventos[N] ? [Eventos[N]?] : [Eventos[N]]) => void;
 };
 
-/** The real-time channel. Screens only listen on it. */
-export type ServidorIo = Server<Record<never, never>, Emisiones>;
+/** The real-time channel. All that a screen says on it is whether it is showing notices. */
+export type ServidorIo = Server<{ 'avisos:a_la_vista'(si: unknown): void }, Emisiones>;

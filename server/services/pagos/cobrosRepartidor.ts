@@ -35,7 +35,7 @@ export function crearCobrosRepartidor(
   forma: FormaDeCobro,
   dependencias: DependenciasDePagos & { reloj: Reloj },
 ): ServiciosDelEnlace['cobrosEfectivo'] {
-  const { db, io, log, reloj } = dependencias;
+  const { db, io, log, reloj, avisarDeDinero } = dependencias;
   const etiquetaDe = ({ id }: Cobro) => `cobro ${forma.como} ${id}`;
 
   /** The order of these checks decides the answer. It throws only when the base fails. */
@@ -128,12 +128,13 @@ export function crearCobrosRepartidor(
   function avisarDeFallo(cobro: Cobro, pedido: FilaPedido | undefined, codigo: Codigo, motivo: string): void {
     const { numero } = cobro.cuerpo;
     log.warn(`${etiquetaDe(cobro)} del pedido ${cobro.pedidoId}: ${codigo} (${motivo})`);
-    io.emit(`${forma.evento}_error`, {
+    const datos = {
       cobro_id: cobro.id,
       pedido_id: pedido?.id ?? cobro.pedidoId,
       numero_dia: pedido ? pedido.numero_dia : typeof numero === 'string' ? numero : null,
       ...{ importe: cobro.importe, repartidor: cobro.repartidor.nombre, codigo, motivo },
-    });
+    };
+    avisarDeDinero((a) => a.emit(`${forma.evento}_error`, datos));
   }
 
   return {

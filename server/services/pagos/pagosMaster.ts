@@ -22,7 +22,7 @@ interface FilaEnlace {
 export type PagosMaster = ReturnType<typeof crearPagosMaster>;
 
 export function crearPagosMaster(dependencias: DependenciasDePagos & DependenciasDeEnlaces) {
-  const { db, io, log } = dependencias;
+  const { db, io, log, avisarDeDinero } = dependencias;
 
   /** Only a payment whose saving failed goes unacknowledged, so that it comes again. */
   function registrarPagos(lista: readonly unknown[]): { acks: Acks } {
@@ -88,7 +88,7 @@ export function crearPagosMaster(dependencias: DependenciasDePagos & Dependencia
 
   function avisar(pedido_id: number, numero_dia: number | null, importe: number, motivo: string): void {
     log.warn(`pago del pedido ${pedido_id}: ${motivo}`);
-    io.emit('pago:discrepante', { pedido_id, numero_dia, importe, motivo });
+    avisarDeDinero((a) => a.emit('pago:discrepante', { pedido_id, numero_dia, importe, motivo }));
   }
 
   function registrar(

@@ -7,12 +7,14 @@ import { trasCobrar } from '../caja/cobrarPedido.ts';
 import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
 import { emitirCambios } from '../reparto/emitirReparto.ts';
 import type { Log } from '../tunel/logger.ts';
+import type { AvisarDeDinero } from './avisosDeDinero.ts';
 
 export interface DependenciasDePagos {
   db: Base;
   io: ServidorIo;
   port: number;
   log: Log;
+  avisarDeDinero: AvisarDeDinero;
 }
 
 interface Saldo {

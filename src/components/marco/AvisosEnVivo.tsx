@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { usarAlmacen } from '../../utils/almacen.ts';
 import { avisar, avisos, cerrarAviso } from '../../utils/avisos.ts';
 import { clases } from '../../utils/clases.ts';
-import { esModoTerminal } from '../../utils/servidor/baseApi.ts';
+import { canalActual, esModoTerminal } from '../../utils/servidor/baseApi.ts';
 import { conectarSocket } from '../../utils/servidor/conectarSocket.ts';
 import { Boton } from '../Boton.tsx';
 import estilos from './AvisosEnVivo.module.css';
@@ -19,9 +19,13 @@ export function AvisosEnVivo() {
         avisar(tipo, texto, ms);
       }
     };
-    socket.onAny(oir);
+    // The server keeps warnings about money until a screen of the staff says that it shows them.
+    const aLaVista = () => socket.emit('avisos:a_la_vista', canalActual() !== 'kiosco');
+    socket.onAny(oir).on('connect', aLaVista);
+    if (socket.connected) aLaVista();
     return () => {
-      socket.offAny(oir);
+      socket.offAny(oir).off('connect', aLaVista);
+      if (socket.connected) socket.emit('avisos:a_la_vista', false);
     };
   }, []);
   return (

@@ -3,7 +3,7 @@ import { tokenTerminal, urlApi } from './baseApi.ts';
 
 let conexion: Socket | undefined;
 
-/** The window's one real-time connection; it reconnects by itself and screens only listen on it. */
+/** The window's one real-time connection; it reconnects by itself. */
 export function conectarSocket(): Socket {
   const terminalToken = tokenTerminal();
   conexion ??= io(urlApi(), {
