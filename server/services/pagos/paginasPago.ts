@@ -14,11 +14,11 @@ const ESTILOS = `
     border: 0; border-radius: 12px; background: #166534; color: #fff; font: inherit; font-weight: 600;
     text-decoration: none; }`;
 
-export const escaparAtributo = (texto: string): string =>
+const escaparAtributo = (texto: string): string =>
   texto.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
 /** `cuerpo` is HTML: whatever comes from outside or from the base is escaped before. */
-export const paginaHtml = (titulo: string, cuerpo: string): string => `<!doctype html>
+const paginaHtml = (titulo: string, cuerpo: string): string => `<!doctype html>
 <html lang="es">
 <head>
 <meta charset="utf-8">

@@ -7,7 +7,7 @@ import { fallo } from '../../utils/fallo.ts';
 import type { FilaPago } from '../caja/cobrosService.ts';
 import { getConfig } from '../config/configService.ts';
 
-export const ENTORNOS = {
+const ENTORNOS = {
   pruebas: 'https://sis-t.redsys.es:25443/sis/realizarPago',
   produccion: 'https://sis.redsys.es/sis/realizarPago',
 } as const;
@@ -94,7 +94,7 @@ function darReferencia(db: Base, pagoId: number, pedidoId: number): string {
 }
 
 /** Ten digits: the end of the order's id, then minute, second and hundredth. */
-export function generarOrderUnico(pedidoId: number, ahora: Date): string {
+function generarOrderUnico(pedidoId: number, ahora: Date): string {
   const dos = (n: number): string => String(n).padStart(2, '0');
   return (
     String(pedidoId).padStart(4, '0').slice(-4) +

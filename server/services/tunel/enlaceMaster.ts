@@ -37,7 +37,7 @@ export const marcarAbiertoSinConexion = (db: Base): void =>
 export const abiertoSinConexion = (db: Base): boolean => enEstaEjecucion.get(db) === 'abierto_sin_conexion';
 
 /** This principal goes on working while the link is down. */
-export const trabajaSinConexion = (db: Base): boolean => enEstaEjecucion.has(db);
+const trabajaSinConexion = (db: Base): boolean => enEstaEjecucion.has(db);
 
 export function registrarConexionCorrecta(db: Base): void {
   enEstaEjecucion.set(db, 'contestado');
