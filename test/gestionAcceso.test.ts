@@ -133,6 +133,16 @@ test.each([
   expect(estaHabilitada(local.db)).toBe(abierto);
 });
 
+test('the settings give away neither the granted key nor the hash of any', async () => {
+  await permitirGestion(local);
+  aplicarClaveMaster(local.db, CONCEDIDA);
+  for (const ruta of ['config/gestion_clave_master', 'configuracion/gestion%5Fclave_master_hash'])
+    expect((await ana.get(`/api/${ruta}/valor`)).status).toBe(403);
+  const lista = JSON.stringify(await ana.lograr('GET', '/api/config'));
+  for (const clave of ['gestion_clave_hash', 'gestion_clave_master_hash'])
+    expect(lista).not.toContain(getConfig(local.db, clave));
+});
+
 test('a key that cannot be read here still opens; without encryption neither key nor hash is stored', async () => {
   await permitirGestion(local);
   const { ruta } = await ana.lograr('POST', '/api/backup/completa/ahora');

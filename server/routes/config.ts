@@ -3,18 +3,21 @@ import { CLAVE_SERVIDOR } from '../services/actualizaciones/principal.ts';
 import { getAllConfig, revelarValor } from '../services/config/configService.ts';
 import { guardarAjuste, pideClaveDeFacturas } from '../services/config/guardarAjuste.ts';
 import { exigirEsteEquipo } from '../services/equipos/origenPeticion.ts';
+import { K } from '../services/gestion/enlace.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
 
 /** The machine's identity: no screen reads it alone or writes it. */
 const PROTEGIDA = 'instalacion_id';
-/** The web shop's token can be replaced, never read back. */
-const SIN_CONSULTA = [PROTEGIDA, 'cartaweb_token'];
+/** The web shop's token and the key that the central server grants can be replaced, never read back. */
+const SIN_CONSULTA = [PROTEGIDA, 'cartaweb_token', K.claveMaster, K.claveMasterHash];
+/** Every role reads the list, and with a key's hash the key can be guessed with no lockout. */
+const HASHES_DE_CLAVES = [K.claveHash, K.claveMasterHash];
 
 export const configRouter = crearRouter();
 
 configRouter.get('/', (req, res) => {
-  res.json(getAllConfig(baseDe(req)));
+  res.json(getAllConfig(baseDe(req), HASHES_DE_CLAVES));
 });
 
 configRouter.get('/:clave/valor', (req, res) => {

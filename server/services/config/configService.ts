@@ -76,11 +76,12 @@ export function borrarConfig(db: Base, clave: string): void {
   db.sql.run`DELETE FROM configuracion WHERE clave = ${clave}`;
 }
 
-export function getAllConfig(db: Base): EntradaConfig[] {
+/** `ocultas` are masked like secrets, though they are stored plain. */
+export function getAllConfig(db: Base, ocultas: readonly string[] = []): EntradaConfig[] {
   return db.sql.all<Fila>`SELECT clave, valor, cifrado FROM configuracion`.map((fila) => ({
     clave: fila.clave,
     cifrado: fila.cifrado === 1,
-    valor: fila.cifrado ? MASCARA : fila.valor,
+    valor: fila.cifrado || ocultas.includes(fila.clave) ? MASCARA : fila.valor,
   }));
 }
 
