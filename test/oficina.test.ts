@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { instantanea } from '../server/db/sqlite.ts';
 import { setConfig } from '../server/services/config/configService.ts';
+import { fallo } from '../server/utils/fallo.ts';
 import { amueblarCarta } from './carta.ts';
 import { type Llamada, negar, saturado } from './central.ts';
 import { central, enlazarEnCadaPrueba, local, reabrir, reloj } from './escenaEnlazada.ts';
@@ -153,6 +154,24 @@ test('an invoice that is edited while its PDF is being drawn goes with the later
   expect(paginasDe(Buffer.from(oficina.facturas.get('P-1').pdf_base64, 'base64'))[0]).toContain(
     'Comida de empresa',
   );
+});
+
+test.each([
+  ['an own invoice', 'P-1', 'UPDATE fact_facturas SET estado = estado'],
+  ["a provider's invoice", 'Q-1', "INSERT INTO facturas (pedido_id, estado) VALUES (1, 'enviado')"],
+])('%s whose drawing is cut short goes later, with its PDF', async (_, id, marcar) => {
+  const { cola } = amueblarCarta(local.db);
+  await ana().cobrar((await ana().crearPedido({ items: [{ producto_id: cola.id }] })).id);
+  local.db.exec(`DELETE FROM oficina_marcas WHERE tipo = 'factura'; ${marcar}`);
+  const cortado = vi
+    .spyOn(local.servidor.app.get('lector'), 'cuerpo')
+    .mockRejectedValue(fallo('La consulta se ha interrumpido.', 503));
+  await ciclo();
+  expect([oficina.ventas.size, oficina.facturas.size]).toEqual([1, 0]);
+
+  cortado.mockRestore();
+  await ciclo();
+  expect(atob(oficina.facturas.get(id).pdf_base64)).toMatch(/^%PDF/);
 });
 
 test('a sale that is undone or deleted after its version was purged still goes as cancelled', async () => {

@@ -1,7 +1,7 @@
 // Turns marks into changes. A mark is read, built and deleted without a wait in between; only an invoice's PDF is
 // waited for, beforehand.
 import { setImmediate as otroTurno } from 'node:timers/promises';
-import { type Base, transaccion } from '../../db/sqlite.ts';
+import { type Base, motivoDeFallo, transaccion } from '../../db/sqlite.ts';
 import type { Lector } from '../../lector/lector.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
@@ -10,7 +10,7 @@ import type { Log } from '../tunel/logger.ts';
 import { guardarCambio, pasadoDeVenta } from './cambios.ts';
 import { marcarAtrasos, oficinaActiva } from './marcas.ts';
 import { construirRegistro, type RegistroDeOficina } from './oficinaPayloads.ts';
-import { pdfDeRegistro } from './pdfDeRegistro.ts';
+import { esPasajero, pdfDeRegistro } from './pdfDeRegistro.ts';
 import { leerPropia } from './registros/factura.ts';
 
 /** One commit and one turn of the loop for this many. */
@@ -60,7 +60,10 @@ async function consolidarTanda(taller: Taller, marcas: Marca[]): Promise<void> {
       try {
         registro = construir(db, marca, dibujos.get(marca));
       } catch (error) {
+        // A failing disk undoes the whole batch, and spends none of its marks.
+        if (motivoDeFallo(error)) throw error;
         log.error(`oficina: no se pudo preparar ${tipo} ${ref}: ${mensajeDe(error)}`);
+        if (esPasajero(error)) continue;
       }
       // The write found its mark already there and added none, so this one stays for another pass.
       if (registro === 'cambiada') continue;

@@ -1,7 +1,7 @@
 // The PDF that goes with an invoice's record.
-import type { Base } from '../../db/sqlite.ts';
+import { type Base, motivoDeFallo } from '../../db/sqlite.ts';
 import type { Lector } from '../../lector/lector.ts';
-import { fallo } from '../../utils/fallo.ts';
+import { type Fallo, fallo } from '../../utils/fallo.ts';
 import { direccionLocal, ivaLocal, leerDato, nombreLocal } from '../config/datosLocal.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import type { FacturaEnTicket } from '../facturacion/documentos/rotulos.ts';
@@ -16,8 +16,8 @@ import type { LineaVendida } from './registros/lineas.ts';
 import { fechaAeat, isoZ } from './valores.ts';
 
 /**
- * `ref` is the invoice's mark. An own invoice is drawn anew each time, and has none when that fails. Any other
- * is drawn once and kept for good, and a failure to draw it is thrown.
+ * `ref` is the invoice's mark. An own invoice is drawn anew each time, and has none when it cannot be drawn. Any
+ * other is drawn once and kept for good, and a failure to draw it is thrown, as a passing one always is.
  */
 export async function pdfDeRegistro(
   db: Base,
@@ -25,7 +25,12 @@ export async function pdfDeRegistro(
   ref: string,
 ): Promise<Buffer | null> {
   const id = Number(ref.slice(1));
-  if (ref[0] === 'f') return lector.cuerpo('pdfDeFactura', id).catch(() => null);
+  if (ref[0] === 'f') {
+    return lector.cuerpo('pdfDeFactura', id).catch((error: unknown) => {
+      if (esPasajero(error)) throw error;
+      return null;
+    });
+  }
   const datos = ref[0] === 'v' ? datosDePdfDeLaAgencia(db, id) : delProveedor(db, id);
   if (!datos) return null;
   if (!guardado(db, ref)) {
@@ -35,6 +40,10 @@ export async function pdfDeRegistro(
   }
   return guardado(db, ref);
 }
+
+/** The reader thread ended or the disk failed: nothing is wrong with the invoice, and a later try may work. */
+export const esPasajero = (error: unknown): boolean =>
+  (error as Fallo).status === 503 || motivoDeFallo(error) !== undefined;
 
 function guardado(db: Base, ref: string): Buffer | null {
   const fila = db.sql.get<{ pdf: Uint8Array }>`SELECT pdf FROM facturas_pdf WHERE ref = ${ref}`;
