@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { NOMBRE_PRODUCTO_VOZ } from '../server/services/pedidos/productosInternos.ts';
 import { opcion } from './carta.ts';
 import { abrirEnCadaPrueba, ana, carta, contarColas, local, reabrir, servirMesa } from './escena.ts';
 import { EMPRESA, hacer, numero, venta } from './facturacion.ts';
@@ -90,6 +91,32 @@ test('a sale travels with its payments and what was chosen, and without its cust
   expect(await web.items('anulaciones')).toMatchObject([
     { id: 'A-1', venta_id: `T-${id}`, importe: 29.5, cobrada: true },
   ]);
+});
+
+test('a phone order travels with its driver, its waiter and its extras; a logged action unless it is told already', async () => {
+  const { db } = local;
+  const { id } = await ana.crearPedido({
+    items: [{ producto_id: carta.hamburguesa.id }, { producto_id: carta.cola.id }],
+  });
+  db.exec(`INSERT INTO repartidores (id, nombre) VALUES (7, 'Rafa');
+    INSERT INTO camareros (id, nombre) VALUES (7, 'Carla');
+    UPDATE pedidos SET origen = 'retell', tipo = 'delivery', repartidor_id = 7, camarero_id = 7,
+      hora_salida = '2026-11-24 20:00:00', estado_pago = 'pagado';
+    UPDATE items_pedido SET notas = 'doble extra bacón +2,40 €, muy hecha', detalle_json = NULL;
+    INSERT INTO registro_acciones (accion, pedido_id)
+      VALUES ('DELETE /api/pedidos/${id}/items/9', ${id}), ('POST /api/pedidos/${id}/deshacer', ${id})`);
+  db.sql.run`UPDATE productos SET nombre = ${NOMBRE_PRODUCTO_VOZ} WHERE id = ${carta.cola.id}`;
+
+  const [vendida] = await web.items('ventas');
+  expect(vendida).toMatchObject({
+    ...{ canal: 'telefono', origen: 'telefono', servicio: 'domicilio', camarero: 'Carla' },
+    repartidor: { nombre: 'Rafa', salida: '2026-11-24T20:00:00Z' },
+    lineas: [
+      { extras: [{ precio: 1.2, cantidad: 2 }], nota: 'muy hecha' },
+      { producto: 'Pedido telefónico', nota: 'doble extra bacón +2,40 €, muy hecha' },
+    ],
+  });
+  expect(await web.items('anulaciones')).toMatchObject([{ id: 'X-2', venta_id: `T-${id}`, cobrada: true }]);
 });
 
 test('a rescued void goes again as nothing, unless it had never been read', async () => {
