@@ -2,6 +2,7 @@ import { copyFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { instantanea } from '../server/db/sqlite.ts';
+import type { Lector } from '../server/lector/lector.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { fallo } from '../server/utils/fallo.ts';
 import { amueblarCarta } from './carta.ts';
@@ -163,9 +164,8 @@ test.each([
   const { cola } = amueblarCarta(local.db);
   await ana().cobrar((await ana().crearPedido({ items: [{ producto_id: cola.id }] })).id);
   local.db.exec(`DELETE FROM oficina_marcas WHERE tipo = 'factura'; ${marcar}`);
-  const cortado = vi
-    .spyOn(local.servidor.app.get('lector'), 'cuerpo')
-    .mockRejectedValue(fallo('La consulta se ha interrumpido.', 503));
+  const lector: Lector = local.servidor.app.get('lector');
+  const cortado = vi.spyOn(lector, 'cuerpo').mockRejectedValue(fallo('La consulta se ha interrumpido.', 503));
   await ciclo();
   expect([oficina.ventas.size, oficina.facturas.size]).toEqual([1, 0]);
 
