@@ -11,20 +11,19 @@ import estilos from './ConfigScreen.module.css';
 import { CONFIG_GRUPOS } from './configSchema.ts';
 import { CuerpoDePestana } from './marco/CuerpoDePestana.tsx';
 import { usarAltura } from './marco/usarAltura.ts';
-import { pestanasCon } from './pestanasAjustes.ts';
+import { PESTANAS_AJUSTES } from './pestanasAjustes.ts';
+import { bloqueSinGuardar } from './piezas/BotonGuardar.tsx';
 import { Mensajes } from './piezas/Mensajes.tsx';
 import { usarCampos } from './piezas/usarCampos.ts';
-import { SECCIONES } from './secciones.ts';
 
 const CLAVE_PESTANA = 'ajustes_pestana';
-const PESTANAS = pestanasCon((clave) => clave in SECCIONES);
-const OPCIONES = PESTANAS.map(({ id, titulo }) => ({ value: id, label: titulo }));
-const INDICE_AJUSTES = construirIndiceAjustes(PESTANAS, CONFIG_GRUPOS, OPCIONES_APP);
+const OPCIONES = PESTANAS_AJUSTES.map(({ id, titulo }) => ({ value: id, label: titulo }));
+const INDICE_AJUSTES = construirIndiceAjustes(PESTANAS_AJUSTES, CONFIG_GRUPOS, OPCIONES_APP);
 
 /** Every setting, in tabs. «Guardar cambios» writes the schema's fields; each section saves by itself. */
 export function ConfigScreen() {
   const [elegida, ponerElegida] = useState(() => leerLocal<string>(CLAVE_PESTANA));
-  const pestana = PESTANAS.find(({ id }) => id === elegida) ?? PESTANAS[0];
+  const pestana = PESTANAS_AJUSTES.find(({ id }) => id === elegida) ?? PESTANAS_AJUSTES[0];
   const campos = usarCampos(CONFIG_GRUPOS);
   const cuerpo = usarAltura(pestana?.id ?? '', campos.cargados);
   /** Each choice is a new record: choosing the same result again jumps again. */
@@ -53,18 +52,22 @@ export function ConfigScreen() {
     ponerSalto({ ancla });
   }
 
+  /** It does not call everything saved while a section holds something that only its own button saves. */
+  async function guardar() {
+    const falta = bloqueSinGuardar(cuerpo.ref.current);
+    const escritos = await campos.guardar(falta ? '' : 'Configuración guardada.');
+    if (!escritos || !falta) return;
+    campos.mensajes.ponerError(`Falta guardar «${falta.titulo}»: se guarda con su propio botón.`);
+    ponerSalto(falta);
+  }
+
   if (!pestana) return null;
   return (
     <section className={estilos.pantalla}>
       <header className={estilos.cabeza}>
         <h1>Configuración</h1>
         <BuscadorAjustes indice={INDICE_AJUSTES} onElegir={saltar} />
-        <Boton
-          tono="lleno"
-          icono={Check}
-          ocupado="Guardando…"
-          onClick={() => campos.guardar('Configuración guardada.')}
-        >
+        <Boton tono="lleno" icono={Check} ocupado="Guardando…" onClick={guardar}>
           Guardar cambios
         </Boton>
       </header>

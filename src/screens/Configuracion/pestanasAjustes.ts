@@ -71,8 +71,8 @@ export const PESTANAS_AJUSTES: readonly PestanaDeAjustes[] = [
     titulo: 'Conexiones',
     arriba: [{ clave: 'conexion' }, { clave: 'voz' }],
     columnas: [
-      [{ grupo: 'acceso_remoto' }, { clave: 'red' }, { clave: 'modo' }],
-      [{ clave: 'terminales' }, { clave: 'cartaweb' }, { clave: 'gestion' }],
+      [{ grupo: 'acceso_remoto' }, { clave: 'red' }, { clave: 'modo' }, { clave: 'terminales' }],
+      [{ clave: 'cartaweb' }, { clave: 'gestion' }],
     ],
   },
   { id: 'pantalla_cliente', titulo: 'Pantalla', columnas: [[{ clave: 'pantalla_cliente' }]] },
@@ -103,14 +103,3 @@ export const contenidoDe = (pestana: PestanaDeAjustes): ContenidoDePestana[] => 
   ...(pestana.arriba ?? []),
   ...pestana.columnas.flat(),
 ];
-
-/** The tabs without the sections that `hay` denies, and without the columns and tabs left empty. */
-export function pestanasCon(hay: (clave: ClaveDeSeccion) => boolean): PestanaDeAjustes[] {
-  const presentes = (bloques: readonly ContenidoDePestana[] = []) =>
-    bloques.filter((bloque) => 'grupo' in bloque || hay(bloque.clave));
-  return PESTANAS_AJUSTES.map((pestana) => ({
-    ...pestana,
-    arriba: presentes(pestana.arriba),
-    columnas: pestana.columnas.map(presentes).filter((columna) => columna.length > 0),
-  })).filter((pestana) => contenidoDe(pestana).length > 0);
-}

@@ -17,7 +17,7 @@ const seccion = (cargar: () => Promise<Seccion>) => lazy(async () => ({ default:
  * The module of each key of `PESTANAS_AJUSTES`, loaded when its tab is shown. A section draws a `Bloque`, or an
  * `Apartado` when it ends a group's block, and loads and saves its own data.
  */
-export const SECCIONES: Readonly<Partial<Record<ClaveDeSeccion, Seccion>>> = {
+export const SECCIONES: Readonly<Record<ClaveDeSeccion, Seccion>> = {
   // Datos
   reset: seccion(async () => (await import('./copias/SeccionResetFabrica.tsx')).SeccionResetFabrica),
   personales: seccion(

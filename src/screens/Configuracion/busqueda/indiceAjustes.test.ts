@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { OPCIONES_APP } from '../../../utils/ajustes/opcionesApp.ts';
 import { CONFIG_GRUPOS } from '../configSchema.ts';
-import { PESTANAS_AJUSTES, pestanasCon } from '../pestanasAjustes.ts';
+import { PESTANAS_AJUSTES } from '../pestanasAjustes.ts';
 import { buscarAjustes, construirIndiceAjustes } from './indiceAjustes.ts';
 
 const indice = construirIndiceAjustes(PESTANAS_AJUSTES, CONFIG_GRUPOS, OPCIONES_APP);
-const titulos = (consulta: string, en = indice) => buscarAjustes(en, consulta).map(({ titulo }) => titulo);
+const titulos = (consulta: string) => buscarAjustes(indice, consulta).map(({ titulo }) => titulo);
 
 test.each([
   ['iva', 'IVA (%)', 'ajuste-campo-iva_porcentaje'],
@@ -28,15 +28,10 @@ test('a title shows once in its tab, and twelve results at most', () => {
   expect(titulos('de')).toHaveLength(12);
 });
 
-test('a section that is not there is not found, nor is a tab left empty', () => {
-  const sinSecciones = construirIndiceAjustes(
-    pestanasCon(() => false),
-    CONFIG_GRUPOS,
-  );
+test('a title comes before a tab of the same name, and both before what only stands in that tab', () => {
   expect(titulos('supervisores')).toEqual([
     'Supervisores (PIN)',
     'Pestaña Supervisores',
     'Accesos de repartidores a la web',
   ]);
-  expect(titulos('supervisores', sinSecciones)).toEqual([]);
 });

@@ -13,6 +13,7 @@ import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
 import { Apartado, Ayuda, Bloque, Fila, Filas, Linea } from '../piezas/Bloque.tsx';
+import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
 import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { type Guardado, usarGuardado } from '../piezas/usarGuardado.ts';
 import { EstadoDeCartaWeb } from './EstadoDeCartaWeb.tsx';
@@ -79,9 +80,14 @@ function Ajustes({ config, hacer }: Pick<ResumenCartaWeb, 'config'> & { hacer: H
         línea y llegan como nota de esa línea, en la comanda de cocina y en el ticket.
       </Ayuda>
       <Linea>
-        <Boton tono="lleno" ocupado="Guardando…" onClick={() => hacer(guardar, 'Guardado.')}>
+        <BotonGuardar
+          ocupado="Guardando…"
+          pendiente={activa !== config.activa || url.trim() !== config.url || token.trim() !== ''}
+          disabled={false}
+          onClick={() => hacer(guardar, 'Guardado.')}
+        >
           Guardar
-        </Boton>
+        </BotonGuardar>
         <Boton ocupado="Probando…" disabled={!config.url} onClick={() => hacer(probar, (texto) => texto)}>
           Probar conexión
         </Boton>

@@ -8,6 +8,7 @@ import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { CampoAjuste, type PropsDeCampoAjuste } from '../CampoAjuste.tsx';
 import { grupoDeAjustes } from '../configSchema.ts';
 import { Apartado, Ayuda, Linea } from '../piezas/Bloque.tsx';
+import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
 import { Mensajes } from '../piezas/Mensajes.tsx';
 import { usarCampos } from '../piezas/usarCampos.ts';
 import { ArranqueConWindows } from './ArranqueConWindows.tsx';
@@ -94,14 +95,9 @@ export function DetallesTecnicosConexion({ resumen, version, onCambiada }: Props
             <Boton disabled={campos.mensajes.ocupado} onClick={cancelar}>
               Cancelar
             </Boton>
-            <Boton
-              tono="lleno"
-              ocupado="Guardando…"
-              disabled={!campos.hayCambios}
-              onClick={guardarDatosConexion}
-            >
+            <BotonGuardar ocupado="Guardando…" pendiente={campos.hayCambios} onClick={guardarDatosConexion}>
               Guardar cambios
-            </Boton>
+            </BotonGuardar>
           </>
         ) : (
           <Boton tono="quita" onClick={editar}>

@@ -13,7 +13,7 @@ const fechaDeCertificado = (fecha: string): string =>
 
 /** Whether records go to the tax agency, and whether the stored certificate can be read. */
 export function PanelEstadoVerifactu() {
-  const estado = usarDatos((api) => api.getVerifactuEstado()).datos;
+  const estado = usarDatos((api) => api.getVerifactuEstado(), { ambitos: ['config'] }).datos;
   const [leido, ponerLeido] = useState<ComprobacionDeCertificado>();
   const { error, ejecutar } = usarAccion();
 

@@ -10,6 +10,7 @@ import { preguntar } from '../../../utils/preguntar.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { type Datos, usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Ayuda, Bloque, Linea } from '../piezas/Bloque.tsx';
+import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
 import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 import estilos from './SeccionFacturacion.module.css';
@@ -137,14 +138,13 @@ function Formulario({
         ))}
       </div>
       <Linea>
-        <Boton
-          tono="lleno"
+        <BotonGuardar
           ocupado="Guardando…"
-          disabled={!cambiados.length}
+          pendiente={cambiados.length > 0}
           onClick={() => guardar(Object.fromEntries(cambiados), 'Guardado.')}
         >
           Guardar
-        </Boton>
+        </BotonGuardar>
         <Boton onClick={() => ponerRevisando(true)}>Revisar el IVA de los productos</Boton>
       </Linea>
       {revisando && <ModalIvaProductos alGuardar={ajustes.recargar} alCerrar={() => ponerRevisando(false)} />}

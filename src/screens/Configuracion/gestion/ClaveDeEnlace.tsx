@@ -7,6 +7,7 @@ import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { preguntar } from '../../../utils/preguntar.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { Linea } from '../piezas/Bloque.tsx';
+import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
 import type { Guardado } from '../piezas/usarGuardado.ts';
 
 interface PropsDeClave {
@@ -104,9 +105,9 @@ export function ClaveDeEnlace({ guardada, accion, guardarClave, alGenerar }: Pro
         <Boton disabled={guardada === undefined || accion.ocupado} onClick={generarClaveNueva}>
           Generar
         </Boton>
-        <Boton tono="lleno" disabled={!sePuedeGuardar} onClick={guardar}>
+        <BotonGuardar pendiente={sePuedeGuardar} onClick={guardar}>
           Guardar
-        </Boton>
+        </BotonGuardar>
       </Linea>
     </>
   );

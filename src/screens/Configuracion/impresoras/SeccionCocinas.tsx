@@ -9,6 +9,7 @@ import { opcionesDeImpresora } from '../../../utils/ajustes/impresoras.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Apartado, Bloque, Linea } from '../piezas/Bloque.tsx';
+import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
 import { Eleccion } from '../piezas/Controles.tsx';
 import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
@@ -100,9 +101,13 @@ function NombreDeCocina({ cocina, alGuardar }: PropsDeCocina) {
           onChange={(evento) => ponerEscrito(evento.target.value)}
           onKeyDown={(evento) => evento.key === 'Enter' && cambia && guardar()}
         />
-        <Boton icono={guardado.hecho && !cambia ? Check : undefined} disabled={!cambia} onClick={guardar}>
+        <BotonGuardar
+          icono={guardado.hecho && !cambia ? Check : undefined}
+          pendiente={cambia}
+          onClick={guardar}
+        >
           Guardar nombre
-        </Boton>
+        </BotonGuardar>
       </Linea>
     </Campo>
   );

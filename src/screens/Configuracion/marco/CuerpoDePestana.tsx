@@ -49,7 +49,6 @@ function Grupo({ grupo: id, final, campos }: { grupo: string; final?: ClaveDeSec
 /** A section neither waits for another nor takes another down with it. */
 function Seccion({ clave, campos }: { clave: ClaveDeSeccion; campos: Campos }) {
   const Componente = SECCIONES[clave];
-  if (!Componente) return null;
   return (
     <div id={anclaDeSeccion(clave)} className={estilos.seccion}>
       <RedDeFallos>

@@ -1,8 +1,8 @@
 import { colapsar } from '../../../../comun/nombres.ts';
-import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
 import { Ayuda, Bloque, Linea } from '../piezas/Bloque.tsx';
+import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
 import { Eleccion } from '../piezas/Controles.tsx';
 import { type Edicion, nombreDeCaja } from './usarEdicion.ts';
 
@@ -46,12 +46,12 @@ export function BloqueGeneral(edicion: Edicion) {
         />
       </Campo>
       <Linea>
-        <Boton
-          disabled={guardado.ocupado || sinCambios}
+        <BotonGuardar
+          pendiente={!guardado.ocupado && !sinCambios}
           onClick={() => guardar({ bienvenida, nombre }, 'Guardado.')}
         >
           Guardar nombre y mensaje
-        </Boton>
+        </BotonGuardar>
       </Linea>
       <Interruptor {...interruptor('mostrar_hora')}>Mostrar la hora en la pantalla de espera</Interruptor>
       <Interruptor {...interruptor('mostrar_desglose')}>Mostrar subtotal e IVA además del total</Interruptor>

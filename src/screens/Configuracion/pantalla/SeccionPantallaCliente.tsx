@@ -27,10 +27,10 @@ function Bloques({ datos, carga }: { datos: AjustesDePantalla; carga: Datos<Ajus
         <div className={estilos.pila}>
           <BloqueGeneral {...edicion} />
           <BloqueImagenes {...edicion} />
+          <BloqueTamanos {...edicion} />
           <BloqueRed {...edicion} recargar={carga.recargar} />
         </div>
         <div className={estilos.pila}>
-          <BloqueTamanos {...edicion} />
           <BloqueFondo {...edicion} />
           <BloqueEspera {...edicion} />
         </div>

@@ -4,6 +4,7 @@ import { Campo } from '../../../components/Campo.tsx';
 import { EntradaDigitos } from '../../../components/EntradaNumero.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { Linea } from '../piezas/Bloque.tsx';
+import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
 import { Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 
@@ -51,9 +52,9 @@ export function PanelCodigoCamarero({ id, tieneCodigo, alCambiar, alCerrar }: Pr
         <Boton title="Proponer un código libre" disabled={ocupado} onClick={generar}>
           Generar
         </Boton>
-        <Boton disabled={!listo} onClick={poner}>
+        <BotonGuardar pendiente={listo} onClick={poner}>
           Guardar
-        </Boton>
+        </BotonGuardar>
         {tieneCodigo && (
           <Boton tono="quita" disabled={ocupado} onClick={quitar}>
             Quitar código

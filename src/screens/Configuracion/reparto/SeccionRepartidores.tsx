@@ -11,6 +11,7 @@ import { preguntar } from '../../../utils/preguntar.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Apartado, Ayuda, Fila, Filas, Linea } from '../piezas/Bloque.tsx';
+import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
 import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 
@@ -109,9 +110,9 @@ function FondoDiario({ centimos, alGuardar }: { centimos: number; alGuardar(): P
       >
         <Linea>
           <EntradaNumero placeholder="70" value={texto} onChange={ponerEscrito} />
-          <Boton disabled={texto === vigente} onClick={guardar}>
+          <BotonGuardar pendiente={texto !== vigente} onClick={guardar}>
             Guardar
-          </Boton>
+          </BotonGuardar>
         </Linea>
       </Campo>
       <Mensajes de={guardado} />

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Boton } from '../../../components/Boton.tsx';
 import { Entrada } from '../../../components/Campo.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
-import { Apartado } from '../piezas/Bloque.tsx';
+import { Apartado, Linea } from '../piezas/Bloque.tsx';
 import { Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 import type { PropsDeSeccion } from '../secciones.ts';
@@ -30,9 +30,11 @@ export function MensajeDePrueba({ valores }: PropsDeSeccion) {
         value={telefono}
         onChange={(evento) => ponerTelefono(evento.target.value)}
       />
-      <Boton ocupado="Enviando…" onClick={enviar}>
-        Enviar mensaje de prueba
-      </Boton>
+      <Linea>
+        <Boton ocupado="Enviando…" onClick={enviar}>
+          Enviar mensaje de prueba
+        </Boton>
+      </Linea>
       <Mensajes de={envio} />
     </Apartado>
   );

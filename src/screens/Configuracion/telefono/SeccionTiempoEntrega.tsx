@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { TiempoDeEntrega } from '../../../../comun/tipos/ajustes.ts';
-import { Boton } from '../../../components/Boton.tsx';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Ayuda, Bloque, Linea } from '../piezas/Bloque.tsx';
+import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
 import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 import estilos from './SeccionTiempoEntrega.module.css';
@@ -111,13 +111,13 @@ function Tramos({ tiempo, alGuardar }: { tiempo: TiempoDeEntrega; alGuardar(nuev
         5 a 720 y tienen que ir creciendo de un tramo al siguiente.
       </Ayuda>
       <Linea>
-        <Boton
+        <BotonGuardar
           ocupado="Guardando…"
-          disabled={JSON.stringify(formulario) === JSON.stringify(guardados)}
+          pendiente={JSON.stringify(formulario) !== JSON.stringify(guardados)}
           onClick={guardar}
         >
           Guardar
-        </Boton>
+        </BotonGuardar>
       </Linea>
       <Mensajes de={guardado} />
     </>
