@@ -130,6 +130,70 @@ test('a refused field is shown and stays typed, and a stored secret is neither s
   expect([await token.inputValue(), await token.getAttribute('type')]).toEqual(['muy-secreto', 'text']);
 });
 
+test('every tab shows its blocks, and the search finds each of their titles in that tab', async () => {
+  // The factory reset is not among them: it needs the desktop program.
+  const titulosPorPestana = {
+    Datos: [
+      'Cargos automáticos (para llevar y a domicilio)',
+      'Ajustes personales de la app',
+      'Usuarios y PIN',
+    ],
+    Personal: ['Repartidores', 'Camareros'],
+    Supervisores: ['PIN de facturas', 'Acceso a la web de repartidores'],
+    Impresoras: [
+      'Impresora de tickets',
+      'PC principal (este equipo)',
+      'Qué sale en cada comanda (por familia)',
+      'Comandas de cocina',
+    ],
+    Conexiones: [
+      'Conexión con el panel central',
+      'Agente de voz',
+      'Token de dispositivos (opcional)',
+      'Modo de este equipo',
+      'Terminales',
+      'Carta web (pedidos online)',
+      'Tavol Gestión',
+    ],
+    Pantalla: ['Logo y promociones'],
+    'Teléfono y avisos': ['Teléfono (filtro de saturación)', 'Tiempo de entrega', 'Mensaje de prueba'],
+    'Pagos y facturación': ['Facturación'],
+    'Actualizaciones y copias': ['Copia de seguridad en la nube'],
+  };
+  await abrirAjustes('Datos');
+  const perdidos: string[] = [];
+  for (const [nombre, titulos] of Object.entries(titulosPorPestana)) {
+    await pestana(nombre);
+    for (const titulo of titulos) await bloque(titulo).waitFor();
+    for (const titulo of await pagina.getByRole('region').getByRole('heading').allTextContents()) {
+      await pagina.getByLabel('Buscar un ajuste').fill(titulo);
+      const lugares = await pagina.getByRole('option').locator('span').allTextContents();
+      if (!lugares.some((lugar) => lugar.startsWith(nombre))) perdidos.push(titulo);
+    }
+    await pagina.keyboard.press('Escape');
+  }
+  expect(perdidos).toEqual([]);
+});
+
+test('delivery times are saved by their own button, and «Guardar cambios» does not call them saved', async () => {
+  await abrirAjustes('Teléfono y avisos');
+  const tiempo = bloque('Tiempo de entrega');
+  await tiempo.getByLabel('Minutos del tramo 1').fill('75');
+  await pagina.getByLabel('Número de origen').fill('+34600111222');
+  await tocar('Guardar cambios');
+  await leer('Falta guardar «Tiempo de entrega»');
+  expect(guardado('twilio_from_number')).toBe('+34600111222');
+
+  await tocar('Guardar', tiempo);
+  await tiempo.getByRole('alert').waitFor();
+  expect(await tiempo.getByLabel('Minutos del tramo 1').inputValue()).toBe('75');
+  await tiempo.getByLabel('Minutos del tramo 1').fill('20');
+  await tocar('Guardar', tiempo);
+  await leer('20 min', pagina.getByRole('status', { name: 'Tiempo estimado actual' }));
+  await tocar('Guardar cambios');
+  await leer('Configuración guardada.');
+});
+
 test('an owner who does not give his password sees no users, and no reload asks for it again', async () => {
   const eva = await activarUsuarios(local);
   pagina = await local.abrirVentana();

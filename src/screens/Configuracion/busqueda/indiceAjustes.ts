@@ -3,6 +3,7 @@ import type { OpcionApp } from '../../../utils/ajustes/opcionesApp.ts';
 import type { GrupoDeAjustes } from '../esquema/tipos.ts';
 import { type ClaveDeSeccion, contenidoDe, type PestanaDeAjustes } from '../pestanasAjustes.ts';
 import { PALABRAS_GRUPOS_AJUSTES, SECCIONES_BUSQUEDA } from './palabras.ts';
+import { ROTULOS_DE_SECCION } from './rotulos.ts';
 
 interface Hallazgo {
   /** The title of the block that holds it. */
@@ -55,7 +56,7 @@ export function construirIndiceAjustes(
       { seccion: pestana.titulo, titulo: `Pestaña ${pestana.titulo}`, ancla: '', palabras: '' },
       ...contenidoDe(pestana).flatMap((bloque) =>
         'grupo' in bloque
-          ? grupos.filter(({ id }) => id === bloque.grupo).flatMap(deGrupo)
+          ? grupos.filter(({ id }) => id === bloque.grupo).flatMap((grupo) => deGrupo(grupo, bloque.final))
           : deSeccion(bloque.clave, opciones),
       ),
     ].map(({ titulo, seccion, ancla, palabras }) => ({
@@ -78,7 +79,12 @@ export const anclaDeCampo = (campo: string): string => `ajuste-campo-${campo}`;
 function deSeccion(id: ClaveDeSeccion, opciones: readonly OpcionApp[]): Hallazgo[] {
   const textos = SECCIONES_BUSQUEDA[id];
   if (!textos) return [];
-  const propio = { seccion: textos.titulo, ...textos, ancla: anclaDeSeccion(id) };
+  const propio = {
+    seccion: textos.titulo,
+    ...textos,
+    palabras: conRotulos(textos.palabras, id),
+    ancla: anclaDeSeccion(id),
+  };
   if (id !== 'personales') return [propio];
   return [
     propio,
@@ -86,8 +92,13 @@ function deSeccion(id: ClaveDeSeccion, opciones: readonly OpcionApp[]): Hallazgo
   ];
 }
 
-const deGrupo = ({ id, titulo, campos }: GrupoDeAjustes): Hallazgo[] => [
-  { seccion: titulo, titulo, ancla: anclaDeGrupo(id), palabras: PALABRAS_GRUPOS_AJUSTES[id] ?? '' },
+const deGrupo = ({ id, titulo, campos }: GrupoDeAjustes, final?: ClaveDeSeccion): Hallazgo[] => [
+  {
+    seccion: titulo,
+    titulo,
+    ancla: anclaDeGrupo(id),
+    palabras: conRotulos(PALABRAS_GRUPOS_AJUSTES[id] ?? '', final),
+  },
   ...campos.map((campo) => ({
     seccion: titulo,
     titulo: campo.label,
@@ -95,5 +106,8 @@ const deGrupo = ({ id, titulo, campos }: GrupoDeAjustes): Hallazgo[] => [
     palabras: `${campo.ayuda ?? ''} ${campo.clave}`,
   })),
 ];
+
+const conRotulos = (palabras: string, seccion?: ClaveDeSeccion): string =>
+  [palabras, seccion && ROTULOS_DE_SECCION[seccion]].join(' ');
 
 const normalizarAjuste = (texto: string): string => colapsar(clave(texto).replace(/[^a-z0-9]/g, ' '));
