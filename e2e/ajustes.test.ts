@@ -190,6 +190,7 @@ test('delivery times are saved by their own button, and «Guardar cambios» does
   await tiempo.getByLabel('Minutos del tramo 1').fill('20');
   await tocar('Guardar', tiempo);
   await leer('20 min', pagina.getByRole('status', { name: 'Tiempo estimado actual' }));
+  expect(await pagina.getByText('Falta guardar').count()).toBe(0);
   await tocar('Guardar cambios');
   await leer('Configuración guardada.');
 });

@@ -1,5 +1,5 @@
 import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { clases } from '../utils/clases.ts';
 import estilos from './Banda.module.css';
 
@@ -12,11 +12,12 @@ interface PropsDeBanda {
   /** Buttons at its end. */
   acciones?: ReactNode;
   className?: string;
+  ref?: Ref<HTMLDivElement>;
   children: ReactNode;
 }
 
 /** A message in its place: what was just done, why it failed, or (`nota`) what is going to happen. */
-export function Banda({ tipo, alCerrar, acciones, className, children }: PropsDeBanda) {
+export function Banda({ tipo, alCerrar, acciones, className, ref, children }: PropsDeBanda) {
   const Icono = ICONOS[tipo];
   const contenido = (
     <>
@@ -31,13 +32,13 @@ export function Banda({ tipo, alCerrar, acciones, className, children }: PropsDe
   const clase = clases(estilos.banda, estilos[tipo], className);
   const rol = tipo === 'mal' || tipo === 'ojo' ? 'alert' : 'status';
   return alCerrar ? (
-    <div role={rol} className={estilos.anuncio}>
+    <div ref={ref} role={rol} className={estilos.anuncio}>
       <button type="button" className={clase} onClick={alCerrar}>
         {contenido}
       </button>
     </div>
   ) : (
-    <div role={rol} className={clase}>
+    <div ref={ref} role={rol} className={clase}>
       {contenido}
     </div>
   );

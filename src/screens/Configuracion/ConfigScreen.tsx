@@ -58,7 +58,8 @@ export function ConfigScreen() {
     const escritos = await campos.guardar(falta ? '' : 'Configuración guardada.');
     if (!escritos || !falta) return;
     campos.mensajes.ponerError(`Falta guardar «${falta.titulo}»: se guarda con su propio botón.`);
-    ponerSalto(falta);
+    falta.boton.addEventListener('click', () => campos.mensajes.ponerError(''), { once: true });
+    ponerSalto({ ancla: falta.boton.id });
   }
 
   if (!pestana) return null;

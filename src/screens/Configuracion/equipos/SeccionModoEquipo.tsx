@@ -3,7 +3,6 @@ import { useEffect, useState } from 'react';
 import { esDireccion, esPuerto } from '../../../../comun/direccionDeRed.ts';
 import type { AjustesEquipo, PosConfig } from '../../../../comun/tipos/puente.ts';
 import { Banda } from '../../../components/Banda.tsx';
-import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { EntradaDigitos } from '../../../components/EntradaNumero.tsx';
 import { Grupo } from '../../../components/Grupo.tsx';
@@ -11,6 +10,7 @@ import { Vacio } from '../../../components/Vacio.tsx';
 import { puente } from '../../../utils/puente.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import { Ayuda, Bloque, Linea } from '../piezas/Bloque.tsx';
+import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
 
 const AYUDA =
   'El PC principal lleva la base de datos, el túnel al master y las impresoras; los terminales trabajan sobre él. Solo debe haber un principal por local. Un terminal nuevo se da de alta con un código del master desde el asistente de instalación (se elige «Terminal» al abrir Tavol por primera vez). Cambiar esto reinicia la aplicación.';
@@ -49,6 +49,11 @@ function Formulario({ posConfig, guardados }: { posConfig: PosConfig; guardados:
   const [puerto, ponerPuerto] = useState(String(guardados.puerto));
   const [reiniciando, ponerReiniciando] = useState(false);
   const { error, ejecutar } = usarAccion();
+  const cambiado =
+    modo !== guardados.modo ||
+    ip !== guardados.ip_servidor ||
+    canal !== guardados.canal ||
+    puerto !== String(guardados.puerto);
 
   async function guardar() {
     const ip_servidor = ip.trim();
@@ -91,7 +96,9 @@ function Formulario({ posConfig, guardados }: { posConfig: PosConfig; guardados:
       {error && <Banda tipo="mal">{error}</Banda>}
       {!error && reiniciando && <Banda tipo="bien">Guardado. Reiniciando la aplicación…</Banda>}
       <Linea>
-        <Boton onClick={() => ejecutar(guardar)}>Guardar y reiniciar</Boton>
+        <BotonGuardar pendiente={cambiado} disabled={false} onClick={() => ejecutar(guardar)}>
+          Guardar y reiniciar
+        </BotonGuardar>
       </Linea>
     </>
   );

@@ -7,6 +7,7 @@ import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import { Linea } from '../piezas/Bloque.tsx';
+import { traerALaVista } from '../piezas/Mensajes.tsx';
 
 const fechaDeCertificado = (fecha: string): string =>
   fecha ? new Date(fecha).toLocaleDateString('es-ES') : '—';
@@ -38,9 +39,13 @@ export function PanelEstadoVerifactu() {
           Comprobar certificado
         </Boton>
       </Linea>
-      {error && <Banda tipo="mal">{error}</Banda>}
+      {error && (
+        <Banda ref={traerALaVista} tipo="mal">
+          {error}
+        </Banda>
+      )}
       {leido && (
-        <Banda tipo={leido.caducado ? 'mal' : 'bien'}>
+        <Banda ref={traerALaVista} tipo={leido.caducado ? 'mal' : 'bien'}>
           Certificado leído correctamente — titular: <b>{leido.titular}</b>. Válido del{' '}
           {fechaDeCertificado(leido.validoDesde)} al {fechaDeCertificado(leido.validoHasta)}
           {leido.caducado && ' (CADUCADO)'}.

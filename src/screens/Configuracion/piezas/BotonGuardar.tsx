@@ -9,5 +9,5 @@ export function BotonGuardar({ pendiente, ...resto }: ComponentProps<typeof Boto
 /** The first such button that waits to be pressed, and the title of its block. */
 export function bloqueSinGuardar(dentroDe: HTMLElement | null) {
   const boton = dentroDe?.querySelector('[data-sin-guardar]');
-  return boton && { ancla: boton.id, titulo: boton.closest('section[aria-label]')?.ariaLabel };
+  return boton && { boton, titulo: boton.closest('section[aria-label]')?.ariaLabel };
 }

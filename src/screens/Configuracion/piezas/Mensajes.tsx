@@ -6,11 +6,19 @@ import type { Guardado } from './usarGuardado.ts';
 export function Mensajes({ de }: { de: Guardado }) {
   if (!de.error && !de.hecho) return null;
   return (
-    <Banda tipo={de.error ? 'mal' : 'bien'} alCerrar={() => de.ponerError('')}>
+    <Banda
+      ref={de.error ? traerALaVista : undefined}
+      tipo={de.error ? 'mal' : 'bien'}
+      alCerrar={() => de.ponerError('')}
+    >
       {de.error || de.hecho}
     </Banda>
   );
 }
+
+/** A failure told below the edge of the screen would pass for a success. */
+export const traerALaVista = (banda: HTMLElement | null): void =>
+  void banda?.scrollIntoView({ block: 'nearest' });
 
 /** Stands in for data of `usarDatos` that have not come. A reload that fails says nothing: the shown data stay. */
 export function Carga({ de }: { de: { datos: unknown; error: string; cargando: boolean } }) {

@@ -65,7 +65,6 @@ export function SeccionAccesoWebReparto() {
               Añadir acceso
             </Boton>
             <Boton
-              tono="lleno"
               icono={Send}
               ocupado="Enviando…"
               disabled={guardado.ocupado || !datos.master}
