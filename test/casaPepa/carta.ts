@@ -1,15 +1,14 @@
-// A whole furnished restaurant on an ordinary evening: what `npm run demo` opens.
-import type { ProductoCompleto } from '../comun/tipos/producto.ts';
-import type { Base } from '../server/db/sqlite.ts';
-import { crearFamilia } from '../server/services/catalogo/familiasService.ts';
-import { crearProducto } from '../server/services/catalogo/productosService.ts';
-import { guardarCocina } from '../server/services/cocinas/cocinasService.ts';
-import { guardarFamilia } from '../server/services/cocinas/familiasCocina.ts';
-import { setConfig } from '../server/services/config/configService.ts';
-import { guardar } from '../server/services/impresion/politicaImpresion.ts';
-import { crearCamarero } from '../server/services/personal/camarerosService.ts';
-import { amueblarCarta, opcion } from './carta.ts';
-import type { Restaurante } from './restaurante.ts';
+// The menu of Casa Pepa: the small one of the tests, and a bar's own dishes.
+import type { ProductoCompleto } from '../../comun/tipos/producto.ts';
+import type { Base } from '../../server/db/sqlite.ts';
+import { crearFamilia } from '../../server/services/catalogo/familiasService.ts';
+import { crearProducto, listarProductos } from '../../server/services/catalogo/productosService.ts';
+import { guardarFamilia } from '../../server/services/cocinas/familiasCocina.ts';
+import { cambiarSinGestion } from '../../server/services/stock/sinInventarioService.ts';
+import { amueblarCarta } from '../carta.ts';
+
+/** Finds a dish by its name. */
+export type Platos = (nombre: string) => ProductoCompleto;
 
 type Ficha = [nombre: string, euros: number, mas?: Record<string, unknown>];
 
@@ -25,6 +24,8 @@ const LECHE = {
   opciones: [{ texto: 'Normal' }, { texto: 'Sin lactosa' }, { texto: 'De avena', suplemento: 30 }],
 };
 const TAMANO = { nombre: 'Tamaño', opciones: [{ texto: 'Mediana' }, { texto: 'Familiar', suplemento: 400 }] };
+
+const conExistencias = (stock_actual: number) => ({ stock_gestionado: true, stock_actual });
 
 const CARTA: FamiliaDeCarta[] = [
   {
@@ -51,8 +52,8 @@ const CARTA: FamiliaDeCarta[] = [
     productos: [
       ['Caña', 1.8],
       ['Doble', 2.8],
-      ['Tercio', 2.7],
-      ['Sin alcohol', 2.5],
+      ['Tercio', 2.7, conExistencias(48)],
+      ['Sin alcohol', 2.5, conExistencias(3)],
       ['Copa de tinto', 2.9],
       ['Copa de blanco', 2.9],
       ['Tinto de verano', 3],
@@ -132,87 +133,32 @@ const CARTA: FamiliaDeCarta[] = [
   {
     nombre: 'Postres',
     productos: [
-      ['Tarta de queso', 5, { alergenos: ['lacteos', 'huevos'] }],
+      ['Tarta de queso', 5, { ...conExistencias(400), alergenos: ['lacteos', 'huevos'] }],
       ['Flan casero', 3.5, { alergenos: ['lacteos', 'huevos'] }],
       ['Fruta del tiempo', 3],
     ],
   },
 ];
 
-const PERSONAL = ['Ana', 'Luis', 'Marta'];
-
-export async function abrirCasaPepa(local: Restaurante): Promise<void> {
-  const { db } = local;
-  setConfig(db, 'local_nombre', 'Casa Pepa');
-  setConfig(db, 'asistente_pendiente', 'no');
-  setConfig(db, 'impresora_nombre', 'Barra');
-  guardarCocina(db, 1, { nombre: 'Cocina', impresora: 'Cocina' });
-  guardarCocina(db, 2, { nombre: 'Horno', impresora: 'Horno' });
-  for (const tipo of ['mesa', 'recogida', 'delivery']) {
-    guardar(db, tipo, { cocina1_cuando: 'entrar', cocina2_cuando: 'entrar' });
-  }
-  const carta = amueblarCarta(db);
-  guardarFamilia(db, carta.hamburguesas.id, { cocina: 1 });
-  guardarFamilia(db, carta.menus.id, { cocina: 1 });
-  const otros = new Map(CARTA.flatMap((familia, i) => servirFamilia(db, familia, i + 4)));
-  const plato = (nombre: string): ProductoCompleto => {
-    const producto = otros.get(nombre);
+export function servirCarta(db: Base): Platos {
+  cambiarSinGestion(db, false);
+  const { hamburguesas, menus } = amueblarCarta(db);
+  for (const { id } of [hamburguesas, menus]) guardarFamilia(db, id, { cocina: 1 });
+  for (const [i, familia] of CARTA.entries()) servirFamilia(db, familia, i + 4);
+  db.sql.run`UPDATE productos SET iva_porcentaje = 10, coste = round(precio * 0.3) WHERE precio > 0`;
+  const platos = new Map(listarProductos(db).map((producto) => [producto.nombre, producto]));
+  return (nombre) => {
+    const producto = platos.get(nombre);
     if (!producto) throw new Error(`Casa Pepa no tiene «${nombre}»`);
     return producto;
   };
-  const [ana, luis] = PERSONAL.map((nombre) => crearCamarero(db, nombre));
-
-  const barra = local.persona('barra');
-  await barra.crearPedido({
-    mesa_numero: 'T2',
-    camarero_id: ana?.id ?? null,
-    items: [
-      { producto_id: plato('Caña').id, cantidad: 3 },
-      { producto_id: plato('Patatas bravas').id, cantidad: 1, notas: 'sin alioli' },
-    ],
-  });
-  await barra.crearPedido({
-    mesa_numero: 'S5',
-    camarero_id: luis?.id ?? null,
-    alergias: ['lacteos'],
-    items: [
-      {
-        producto_id: carta.menu.id,
-        cantidad: 2,
-        selecciones: [
-          opcion(carta.menu, 'Plato', 'Hamburguesa'),
-          opcion(carta.menu, 'Punto', 'Poco hecha'),
-          opcion(carta.menu, 'Bebida', 'Cola'),
-        ],
-      },
-    ],
-  });
-  const recogida = await barra.crearPedido({
-    tipo: 'recogida',
-    cliente: { nombre: 'Carmen', telefono: '600000001' },
-    items: [
-      {
-        producto_id: plato('Barbacoa').id,
-        cantidad: 1,
-        selecciones: [opcion(plato('Barbacoa'), 'Tamaño', 'Familiar')],
-      },
-    ],
-  });
-  await barra.ponerEstado(recogida.id, 'en_preparacion');
-  await barra.crearPedido({
-    tipo: 'delivery',
-    direccion: 'Calle Mayor 3, 2.º B',
-    cliente: { nombre: 'Jorge', telefono: '600000002' },
-    items: [{ producto_id: carta.hamburguesa.id, cantidad: 2 }],
-  });
-  await local.todoHecho();
 }
 
 function servirFamilia(
   db: Base,
   { nombre, cocina, extras = [], productos }: FamiliaDeCarta,
   orden: number,
-): [string, ProductoCompleto][] {
+): void {
   const familia = crearFamilia(db, {
     nombre,
     orden,
@@ -220,14 +166,8 @@ function servirFamilia(
     ...(extras.length ? { extras_ingredientes: { precio_defecto: 100 } } : {}),
   });
   if (cocina) guardarFamilia(db, familia.id, { cocina });
-  return productos.map(([producto, euros, mas], i) => [
-    producto,
-    crearProducto(db, {
-      categoria_id: familia.id,
-      nombre: producto,
-      precio: Math.round(euros * 100),
-      orden: i,
-      ...mas,
-    }),
-  ]);
+  for (const [i, [producto, euros, mas]] of productos.entries()) {
+    const precio = Math.round(euros * 100);
+    crearProducto(db, { categoria_id: familia.id, nombre: producto, precio, orden: i, ...mas });
+  }
 }
