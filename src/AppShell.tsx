@@ -47,7 +47,7 @@ export function AppShell() {
           <AvisosEnVivo />
           <BarraLateral montadas={PANTALLAS} activeScreen={activeScreen} onNavigate={irA} />
           <main className={estilos.pantalla}>
-            <Suspense>
+            <Suspense fallback={<div aria-busy />}>
               {Pantalla && (
                 <RedDeFallos key={activeScreen}>
                   <Pantalla

@@ -52,7 +52,7 @@ function Seccion({ clave, campos }: { clave: ClaveDeSeccion; campos: Campos }) {
   return (
     <div id={anclaDeSeccion(clave)} className={estilos.seccion}>
       <RedDeFallos>
-        <Suspense>
+        <Suspense fallback={<div aria-busy />}>
           <Componente valores={campos.valores} onCambiada={campos.recargar} />
         </Suspense>
       </RedDeFallos>
