@@ -2,259 +2,33 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { monitorEventLoopDelay } from 'node:perf_hooks';
-import { sumarDias } from '../comun/dias.ts';
-import { ESTADOS, type NuevoPedido } from '../comun/tipos/pedido.ts';
+import type { NuevoPedido } from '../comun/tipos/pedido.ts';
 import { openDatabase } from '../server/db/connection.ts';
-import { type Base, lista, transaccion } from '../server/db/sqlite.ts';
-import { crearLector } from '../server/lector/lector.ts';
-import { crearCierre, resumenCajas } from '../server/services/caja/cajaService.ts';
-import { exportarCarta, exportarTodasLasCartas } from '../server/services/cartas/exportarCarta.ts';
-import { planDeImportacion } from '../server/services/cartas/planDeImportacion.ts';
-import { construirCarta } from '../server/services/cartaWeb/construirCarta.ts';
-import { crearFamilia } from '../server/services/catalogo/familiasService.ts';
-import { crearProducto, listarProductos } from '../server/services/catalogo/productosService.ts';
+import { instantanea } from '../server/db/sqlite.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { INFORMES } from '../server/services/informes/catalogo.ts';
-import { createPedido } from '../server/services/pedidos/crearPedido.ts';
-import { marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
-import {
-  listarHistorial,
-  listarPedidosCompletos,
-  listarTablero,
-} from '../server/services/pedidos/listasPedidos.ts';
-import { getPedidoCompleto } from '../server/services/pedidos/pedidoCompleto.ts';
-import { usoParaHeartbeat } from '../server/services/red/revocarTerminales.ts';
-import {
-  crearRepartidor,
-  listarRepartidores,
-  ponerEnTurno,
-} from '../server/services/reparto/repartidoresService.ts';
-import { asignar, sacarPedidoAReparto, salirARepartir } from '../server/services/reparto/salidas.ts';
-import { cartaParaVoz } from '../server/services/telefono/cartaAgente.ts';
-import { crearTelefonosDeLlamada } from '../server/services/telefono/telefonosDeLlamada.ts';
-import { decidirLlamada } from '../server/services/telefono/vozInterna.ts';
-import { contar } from '../server/services/tunel/protocolo/colaEventos.ts';
-import { estadoConfig } from '../server/services/tunel/protocolo/configRemota.ts';
-import { puestaEnMarcha, ultimoPedido } from '../server/services/tunel/protocolo/puestaEnMarcha.ts';
-import { hoyYMD } from '../server/utils/fechas.ts';
-import { relojDelSistema } from '../server/utils/reloj.ts';
-
-const PEDIDOS = 200_000;
-const PEDIDOS_POR_DIA = 200;
-const ABIERTOS = 300;
-const PAGADOS = 500;
-const PRODUCTOS = 400;
-const CLIENTES = 20_000;
-const REPARTIDORES = 15;
-const PEDIDOS_POR_TURNO = 20;
-const PERIODOS = [
-  { nombre: 'un día', dias: 1, presupuesto: 50, veces: 9 },
-  { nombre: 'un mes', dias: 31, presupuesto: 300, veces: 5 },
-  { nombre: 'un año', dias: 365, presupuesto: 3000, veces: 1 },
-];
+import { llenarCarta, llenarHistoria, PEDIDOS } from './rendimiento/base.ts';
+import { medirPorLaRed } from './rendimiento/red.ts';
+import { medirServicios } from './rendimiento/servicios.ts';
 
 const carpeta = mkdtempSync(join(tmpdir(), 'rendimiento-'));
-const db = openDatabase(join(carpeta, 'pos.db'));
+const db = openDatabase(join(carpeta, 'servicios.db'));
 try {
-  const productos = llenarCarta(db);
   console.log(`Preparando ${PEDIDOS.toLocaleString('es-ES')} pedidos…`);
+  const productos = llenarCarta(db);
   llenarHistoria(db, productos);
+  setConfig(db, 'asistente_pendiente', 'no');
+  setConfig(db, 'impresora_nombre', 'Barra');
   const pedido: NuevoPedido = {
     tipo: 'mesa',
     items: productos.slice(0, 10).map((producto_id) => ({ producto_id, notas: 'sin sal' })),
   };
-  const abiertos = Array.from({ length: ABIERTOS }, () => createPedido(db, pedido).id);
+  await instantanea(db, join(carpeta, 'pos.db'));
 
-  medir('Crear un pedido de diez líneas', 20, () => createPedido(db, pedido));
-  medir('Leer un pedido', 3, () => getPedidoCompleto(db, abiertos[7] as number));
-  medir(`El tablero con ${ABIERTOS} pedidos abiertos`, 100, () => listarTablero(db));
-  medir('La lista de los pedidos de hoy', 100, () => [
-    ...listarPedidosCompletos(db, { estados: [...ESTADOS], desde: hoyYMD() }),
-  ]);
-  medir('El historial de un día', 100, () => [...listarHistorial(db, { desde: hace(30) })]);
-  medir(`La carta (${PRODUCTOS} productos, ${PRODUCTOS * 7.5} opciones)`, 100, () => listarProductos(db));
-  db.exec('UPDATE productos SET visible_web = 1');
-  medir('La carta web', 60, () => JSON.stringify(construirCarta(db).carta));
-  medir('Exportar las cuatro cartas', 50, () => exportarTodasLasCartas(db));
-  const archivo = exportarCarta(db);
-  medir('Previsualizar el archivo de la carta', 100, () => planDeImportacion(db, archivo, 'sustituir'));
-  medir('Las consultas de un latido al master', 5, () =>
-    [estadoConfig, ultimoPedido, puestaEnMarcha, usoParaHeartbeat, contar].map((leer) => leer(db)),
-  );
-
-  for (let n = 0; n < PAGADOS; n++) marcarPagado(db, createPedido(db, pedido).id);
-  medir('Los saldos de las cajas', 50, () => resumenCajas(db));
-  medir(`Cerrar la caja de una noche de ${PAGADOS} pedidos`, 300, () => {
-    db.exec('BEGIN');
-    crearCierre(db, { efectivoContado: 0 });
-    db.exec('ROLLBACK');
-  });
-
-  await medirInformes();
-  medirReparto(pedido);
-  medirTelefono();
+  console.log('\nPor la red, con el servidor en su propio proceso');
+  await medirPorLaRed(carpeta, pedido);
+  console.log('\nEn los servicios');
+  await medirServicios(db, pedido);
 } finally {
   db.close();
   rmSync(carpeta, { recursive: true, force: true });
-}
-
-/** The first run warms up, and does not count. */
-function medir(que: string, presupuesto: number, trabajo: () => unknown): void {
-  const tiempos = Array.from({ length: 31 }, () => {
-    const inicio = performance.now();
-    trabajo();
-    return performance.now() - inicio;
-  });
-  decir(que, presupuesto, tiempos.slice(1));
-}
-
-function decir(que: string, presupuesto: number, tiempos: number[]): void {
-  const medio = mediana(tiempos);
-  const peor = tiempos.length > 1 ? ` (peor ${Math.max(...tiempos).toFixed(1)})` : '';
-  const juicio = medio <= presupuesto ? 'dentro' : 'FUERA';
-  console.log(`${que}: ${medio.toFixed(1)} ms${peor}, presupuesto ${presupuesto} ms: ${juicio}`);
-}
-
-function mediana(tiempos: number[]): number {
-  return tiempos.toSorted((a, b) => a - b)[Math.floor(tiempos.length / 2)] as number;
-}
-
-/** Through the reader thread, as the routes ask for them, with a watch on the loop that serves the tills. */
-async function medirInformes(): Promise<void> {
-  const lector = crearLector(db.ruta);
-  const bucle = monitorEventLoopDelay({ resolution: 1 });
-  await lector.cuerpo('informePdf', 'cierre', {});
-  bucle.enable();
-  for (const { nombre, dias, presupuesto, veces } of PERIODOS) {
-    const rango = { desde: hace(dias), hasta: hace(1) };
-    const leer = async (lectura: () => Promise<unknown>) => {
-      const tiempos: number[] = [];
-      while (tiempos.length < veces) {
-        const inicio = performance.now();
-        await lectura();
-        tiempos.push(performance.now() - inicio);
-      }
-      return tiempos;
-    };
-    const informes: [id: string, tiempos: number[]][] = [];
-    for (const { id } of INFORMES) informes.push([id, await leer(() => lector.cuerpo('informe', id, rango))]);
-    informes.sort(([, a], [, b]) => mediana(b) - mediana(a));
-    for (const [id, tiempos] of informes.slice(0, 3)) {
-      decir(`De los informes más lentos de ${nombre}, «${id}»`, presupuesto, tiempos);
-    }
-    const comparada = { periodo: 'personalizado', ...rango, comparar: 'anterior' };
-    decir(
-      `La analítica de ${nombre}, comparada`,
-      presupuesto,
-      await leer(() => lector.cuerpo('analitica', comparada)),
-    );
-    for (const id of ['cierre', 'libro-facturas']) {
-      decir(
-        `El PDF de «${id}» de ${nombre}`,
-        presupuesto,
-        await leer(() => lector.cuerpo('informePdf', id, rango)),
-      );
-    }
-  }
-  bucle.disable();
-  lector.cerrar();
-  decir('La mayor espera del bucle mientras tanto', 50, [bucle.max / 1e6]);
-}
-
-/** It comes last, since it turns the whole history into deliveries. */
-function medirReparto(pedido: NuevoPedido): void {
-  const aDomicilio = () => createPedido(db, { ...pedido, tipo: 'delivery', direccion: 'Calle Mayor 5' }).id;
-  const libre = transaccion(db, () => {
-    const ids = Array.from(
-      { length: REPARTIDORES },
-      (_, n) => crearRepartidor(db, { nombre: `Moto ${n}` }).id,
-    );
-    db.sql.run`UPDATE pedidos SET tipo = 'delivery', hora_salida = created_at,
-      repartidor_id = ${lista(ids)} ->> CAST(id % ${REPARTIDORES} AS INTEGER) WHERE id <= ${PEDIDOS}`;
-    for (const id of ids) {
-      ponerEnTurno(db, id);
-      for (const suyo of Array.from({ length: PEDIDOS_POR_TURNO }, aDomicilio)) {
-        sacarPedidoAReparto(db, suyo, id);
-        marcarPagado(db, suyo);
-      }
-    }
-    for (const suyo of Array.from({ length: 4 }, aDomicilio)) asignar(db, suyo, ids[0]);
-    return ids[0] as number;
-  });
-  medir(`${REPARTIDORES} repartidores con ${PEDIDOS_POR_TURNO} pedidos en su turno`, 10, () =>
-    listarRepartidores(db),
-  );
-  medir('Salir a repartir con cuatro pedidos', 20, () => {
-    db.exec('BEGIN');
-    salirARepartir(db, libre);
-    db.exec('ROLLBACK');
-  });
-}
-
-/** A caller hears silence while this runs. */
-function medirTelefono(): void {
-  db.sql.run`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${CLIENTES})
-    INSERT INTO clientes (nombre, telefono) SELECT 'Cliente ' || i, '+34' || (600000000 + i * 37) FROM n`;
-  setConfig(db, 'telefono_umbral', 0);
-  const telefonos = crearTelefonosDeLlamada(relojDelSistema);
-  medir(`Atender una llamada con ${CLIENTES} clientes`, 20, () =>
-    decidirLlamada(db, { telefono: String(600_000_000 + CLIENTES * 37) }, telefonos),
-  );
-  medir('La carta de la voz', 60, () => cartaParaVoz(db, 'domicilio'));
-}
-
-/** Half of the products have steps; gives the ids of the others, which can be ordered as they are. */
-function llenarCarta(base: Base): number[] {
-  return transaccion(base, () => {
-    const familias = Array.from({ length: 20 }, (_, n) => crearFamilia(base, { nombre: `Familia ${n}` }).id);
-    const productos = Array.from({ length: PRODUCTOS }, (_, n) => {
-      const opciones = Array.from({ length: 5 }, (_, o) => ({
-        texto: `Opción ${n}-${o}`,
-        suplemento: o * 50,
-      }));
-      const pasos = n % 2 ? ['Tamaño', 'Masa', 'Salsa'] : [];
-      return crearProducto(base, {
-        categoria_id: familias[n % 20],
-        nombre: `Producto ${n}`,
-        precio: 500 + n,
-        ingredientes: ['Queso', 'Tomate', `Salsa ${n % 30}`],
-        alergenos: ['lacteos'],
-        grupos: pasos.map((nombre) => ({ nombre, obligatorio: false, opciones })),
-      });
-    });
-    return productos.filter(({ grupos }) => !grupos.length).map(({ id }) => id);
-  });
-}
-
-/** Written straight into the tables: a thousand days of finished, paid and invoiced orders of three lines. */
-function llenarHistoria(base: Base, productos: number[]): void {
-  transaccion(base, () => {
-    base.sql.run`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${PEDIDOS})
-      INSERT INTO pedidos (tipo, estado, estado_pago, metodo_pago, total, numero_dia, created_at, updated_at, pagado_at)
-      SELECT 'mesa', 'entregado', 'pagado', iif(i % 3, 'efectivo', 'tarjeta'), 1500, numero, momento, momento, momento
-      FROM (SELECT i, numero, datetime(${hoyYMD()}, -dias || ' days', (600 + numero * 3) || ' minutes') AS momento
-        FROM (SELECT i, (i - 1) % ${PEDIDOS_POR_DIA} + 1 AS numero,
-          1 + CAST((${PEDIDOS} - i) / ${PEDIDOS_POR_DIA} AS INTEGER) AS dias FROM n))`;
-    base.sql.run`INSERT INTO items_pedido (pedido_id, producto_id, cantidad, precio_unitario, venta_nombre)
-      SELECT p.id, ${lista(productos)} ->> CAST((p.id * 3 + linea.value) % ${productos.length} AS INTEGER), 1, 500,
-        'Producto'
-      FROM pedidos p CROSS JOIN json_each('[0, 1, 2]') linea`;
-    base.exec(`INSERT INTO impresiones (pedido_id, estado) SELECT id, 'enviado' FROM pedidos;
-      INSERT INTO fact_facturas (serie, anio, numero, numero_texto, tipo, pedido_id, fecha, emitida_at, forma_pago,
-        base, iva, total, desglose_json)
-      SELECT 'H', strftime('%Y', pagado_at), id, 'H-' || strftime('%Y', pagado_at) || '-' || id, 'simplificada', id,
-        date(pagado_at), pagado_at, metodo_pago, 1364, 136, 1500, '[{"tipo":10,"base":1364,"cuota":136,"total":1500}]'
-      FROM pedidos;
-      INSERT INTO cajon_aperturas (motivo, tipo, importe, origen, created_at)
-      SELECT 'Cobro', 'sin_movimiento', total, 'cobro', pagado_at FROM pedidos WHERE metodo_pago = 'efectivo';
-      INSERT INTO cierres_caja (desde, hasta)
-      SELECT min(pagado_at), max(pagado_at) FROM pedidos GROUP BY date(pagado_at);
-      UPDATE cajon_aperturas SET cierre_id = (SELECT id FROM cierres_caja WHERE hasta >= cajon_aperturas.created_at
-        ORDER BY hasta LIMIT 1)`);
-  });
-}
-
-function hace(dias: number): string {
-  return sumarDias(hoyYMD(), -dias);
 }

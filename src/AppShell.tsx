@@ -13,6 +13,9 @@ import { ReservaDeTablero } from './screens/Cocina/tablero/ReservaDeTablero.ts';
 import { PANTALLAS, traerTablero } from './screens/pantallas.ts';
 import { usarSesion } from './utils/sesion/almacenSesion.ts';
 
+/** The board's code is fetched ahead, but only once the sale has had the machine to itself. */
+const TABLERO_TRAS_MS = 2000;
+
 /** One screen at a time beside the sidebar, and what must go on whatever screen is shown. */
 export function AppShell() {
   const [elegida, elegir] = useState<IdPantalla>('nuevo-pedido');
@@ -23,8 +26,8 @@ export function AppShell() {
   const Pantalla = activeScreen && PANTALLAS[activeScreen];
 
   useEffect(() => {
-    const turno = requestIdleCallback(() => traerTablero().catch(() => {}));
-    return () => cancelIdleCallback(turno);
+    const turno = setTimeout(() => traerTablero().catch(() => {}), TABLERO_TRAS_MS);
+    return () => clearTimeout(turno);
   }, []);
 
   /** The old screen stays until the new one's code is there: React would keep a blank one up for 300 ms. */
