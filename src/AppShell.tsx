@@ -48,7 +48,7 @@ export function AppShell() {
         <div className={estilos.marco}>
           <AvisoCopiaNube className={estilos.aviso} />
           <AvisosEnVivo />
-          <BarraLateral montadas={PANTALLAS} activeScreen={activeScreen} onNavigate={irA} />
+          <BarraLateral activeScreen={activeScreen} onNavigate={irA} />
           <main className={estilos.pantalla}>
             <Suspense fallback={<div aria-busy />}>
               {Pantalla && (

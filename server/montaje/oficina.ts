@@ -12,7 +12,7 @@ import type { Iniciador } from './servidor.ts';
 /** What the owner sees and orders from the central server: sales, users, menus and the supervisor's PIN. */
 export const montarOficina: Iniciador = ({ app, db, io, lector, dataDir, opciones }) => {
   const tunel = parteDe(app, 'tunel');
-  if (!tunel) return undefined;
+  if (!tunel) throw new Error('El enlace con el master se monta antes que la oficina.');
   const { cliente, log, sincronizador } = tunel;
   const comunes = { db, io, cliente, log, reloj: opciones.enlace?.reloj ?? relojDelSistema };
   const oficina = crearOficinaSync({ ...comunes, lector, log: enConsola('oficina') });

@@ -12,8 +12,8 @@ export interface PropsDePantalla {
 /** The shell fetches it ahead: the board is opened with a queue waiting. */
 export const traerTablero = () => import('./Cocina/PedidosScreen.tsx');
 
-/** The screen for each id; the sidebar shows the ids that have one. All but the sale load with `lazy`. */
-export const PANTALLAS: Readonly<Partial<Record<IdPantalla, ComponentType<PropsDePantalla>>>> = {
+/** The screen for each id. All but the sale load with `lazy`. */
+export const PANTALLAS: Readonly<Record<IdPantalla, ComponentType<PropsDePantalla>>> = {
   'nuevo-pedido': NuevoPedidoScreen,
   pedidos: lazy(async () => ({ default: (await traerTablero()).PedidosScreen })),
   mesas: lazy(async () => ({ default: (await import('./Mesas/MesasScreen.tsx')).MesasScreen })),

@@ -43,15 +43,13 @@ const MENU_PANTALLAS: readonly { id: IdPantalla; etiqueta: string; icono: Lucide
 const PRINCIPAL: IdPantalla = 'nuevo-pedido';
 
 interface PropsDeBarra {
-  /** The screens that the shell can show. */
-  montadas: Readonly<Partial<Record<IdPantalla, unknown>>>;
   activeScreen: IdPantalla | undefined;
   onNavigate(id: IdPantalla): void;
 }
 
-export function BarraLateral({ montadas, activeScreen, onNavigate }: PropsDeBarra) {
+export function BarraLateral({ activeScreen, onNavigate }: PropsDeBarra) {
   const { usuario, pantallas } = usarSesion().sesion;
-  const entradas = MENU_PANTALLAS.filter(({ id }) => montadas[id] && (!pantallas || pantallas.includes(id)));
+  const entradas = MENU_PANTALLAS.filter(({ id }) => !pantallas || pantallas.includes(id));
   return (
     <nav className={estilos.barra} aria-label="Pantallas">
       <div className={estilos.marca}>
