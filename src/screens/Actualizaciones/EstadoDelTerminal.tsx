@@ -6,6 +6,7 @@ import { NO_SE_INSTALA } from '../../components/actualizaciones/usarActualizador
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
 import { Progreso } from '../../components/Progreso.tsx';
+import { puente } from '../../utils/puente.ts';
 import type { Accion } from '../../utils/usarAccion.ts';
 import estilos from './Actualizaciones.module.css';
 
@@ -44,7 +45,9 @@ interface Props {
 
 /** It does not wait for the principal: a terminal can update while that one is off. */
 export function EstadoDelTerminal({ principal, manual, accion }: Props) {
-  const [propia, delPrincipal] = [manual?.versionActual, principal?.versionActual];
+  const [propia, ponerPropia] = useState<string>();
+  useEffect(() => void puente.posConfig?.appInfo().then(({ version }) => ponerPropia(version)), []);
+  const delPrincipal = principal?.versionActual;
   return (
     <section className={estilos.bloque}>
       <div className={estilos.versiones}>
