@@ -23,11 +23,6 @@ export interface MatrizCanales {
   categorias: FamiliaDeMatriz[];
 }
 
-/** Only the flags that are given change. */
-export type CambioDeCanales = Partial<
-  Record<'categorias' | 'productos', { id: number; canales: Partial<FlagsDeCanal> }[]>
->;
-
 export interface FamiliaDeCumpleanos extends MatrizCanales {
   id: number;
   /** False when it was there already. */

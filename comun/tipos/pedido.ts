@@ -362,7 +362,7 @@ export interface LineaNueva {
   /** Ingredients to leave out. */
   sin?: string | string[];
   /** Paid extras by name. */
-  extras?: unknown;
+  extras?: (string | { texto: string; veces?: number })[];
   /** Cents; only for the free-price product. */
   precio_libre?: number;
   invitacion?: TipoInvitacion | null;

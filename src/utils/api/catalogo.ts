@@ -46,14 +46,12 @@ export const apiCatalogo = ({ get, post, put, patch, borrar }: Verbos) => ({
     put<ProductoCompleto>(`/api/productos/${id}`, datos),
   toggleDisponible: (id: number, disponible: boolean) =>
     patch<Producto>(`/api/productos/${id}/disponible`, { disponible }),
-  deleteProducto: (id: number) => borrar<void>(`/api/productos/${id}`),
+  deleteProducto: (id: number) => borrar<null>(`/api/productos/${id}`),
   clonarProducto: (id: number) => post<ProductoCompleto>(`/api/productos/${id}/clonar`),
   copiarProductoACarta: (id: number, destino: { carta: CartaDeCanal; categoria_id: number }) =>
     post<ProductoCopiado>(`/api/productos/${id}/copiar-a-carta`, destino),
   crearMenusEjemplo: () => post<{ creados: string[]; yaExistian: string[] }>('/api/productos/menus-ejemplo'),
   reorderProductos: (orden: number[]) => patch<Producto[]>('/api/productos/reorder', { orden }),
-  marcarVisibleWeb: (cuales: { ids?: number[]; categoria_id?: number; visible: boolean }) =>
-    patch<{ cambios: number }>('/api/productos/visible-web', cuales),
   borradorAlergenos: () => post<ResultadoDeBorradores>('/api/productos/borrador-alergenos'),
   getIvaProductos: () => get<RevisionDeIva>('/api/facturacion/iva-productos'),
   guardarIvaProductos: (cambios: CambioDeIva[]) =>
@@ -62,8 +60,7 @@ export const apiCatalogo = ({ get, post, put, patch, borrar }: Verbos) => ({
   getInsumos: () => get<Insumo[]>('/api/insumos'),
   createInsumo: (datos: CuerpoDeInsumo) => post<Insumo>('/api/insumos', datos),
   updateInsumo: (id: number, datos: CuerpoDeInsumo) => put<Insumo>(`/api/insumos/${id}`, datos),
-  deleteInsumo: (id: number) => borrar<void>(`/api/insumos/${id}`),
-  reorderInsumos: (orden: number[]) => patch<Insumo[]>('/api/insumos/reorder', { orden }),
+  deleteInsumo: (id: number) => borrar<null>(`/api/insumos/${id}`),
 
   getCartas: () => get<{ cartas: CuentasDeCartas }>('/api/carta-archivo/cartas'),
   previsualizarCarta: (carta: Archivo, modo: ModoDeImportacion, canal?: Destino) =>

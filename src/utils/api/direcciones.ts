@@ -11,13 +11,9 @@ type Rango = { desde?: string; hasta?: string };
 const direccion = (ruta: string): string => conTokenUsuario(urlApi() + ruta);
 
 export const direcciones = {
-  /** Of a stored picture, such as a product's `foto_path`. */
-  urlImagen: (ruta: string) => urlApi() + ruta,
   urlExportarHistorial: ({ desde, hasta }: Rango = {}) =>
     direccion(`/api/historial/exportar.csv${siHay({ desde, hasta })}`),
   urlCierresCsv: (filtros: DiasDeCaja) => direccion(`/api/caja/cierres.csv${siHay(filtros)}`),
-  urlExportarRepartos: ({ desde, hasta }: Rango = {}) =>
-    direccion(`/api/repartos/exportar.csv${siHay({ desde, hasta })}`),
   urlExportarAnalitica: ({ periodo, desde, hasta, comparar }: FiltrosAnalitica = {}) =>
     direccion(`/api/analitica/exportar.csv${siHay({ periodo, desde, hasta, comparar })}`),
 };

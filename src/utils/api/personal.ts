@@ -13,7 +13,7 @@ import type {
 import type { SesionDeUsuario } from '../../../comun/tipos/sesion.ts';
 import type { EstadoSupervisores, TipoPin } from '../../../comun/tipos/supervisores.ts';
 import type { DatosDeUsuario, ListaDeUsuarios, UsuarioDetallado } from '../../../comun/tipos/usuario.ts';
-import { type Filtros, noVacios, type Verbos } from './verbos.ts';
+import { noVacios, type Verbos } from './verbos.ts';
 
 export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
   getUsuariosLista: () => get<ListaDeUsuarios>('/api/usuarios/lista'),
@@ -28,7 +28,6 @@ export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
   crearUsuario: (datos: DatosDeUsuario) => post<UsuarioDetallado>('/api/usuarios', datos),
   actualizarUsuario: (id: number, datos: Partial<DatosDeUsuario>) =>
     put<UsuarioDetallado>(`/api/usuarios/${id}`, datos),
-  bajaUsuario: (id: number) => borrar<UsuarioDetallado>(`/api/usuarios/${id}`),
   getSupervisores: () => get<EstadoSupervisores>('/api/supervisores'),
   ponerPinSupervisor: ({ pin, telefono }: { pin: string; telefono?: string }) =>
     post<EstadoSupervisores>('/api/supervisores/supervisor', { pin, telefono }),
@@ -46,7 +45,8 @@ export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
       pin,
       tipo,
     }),
-  getFichajes: (filtros: Filtros) => get<Fichaje[]>(`/api/fichajes${noVacios(filtros)}`),
+  getFichajes: (filtros: { desde: string; limite: number }) =>
+    get<Fichaje[]>(`/api/fichajes${noVacios(filtros)}`),
   getFichajesCamareros: () => get<{ camareros: CamareroQueFicha[] }>('/api/fichajes/camareros/estado'),
   ficharCamarero: (codigo: string) =>
     post<{ fichaje: FichajeCamarero; estado: EstadoCamarero }>('/api/fichajes/camareros/fichar', { codigo }),

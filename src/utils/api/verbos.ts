@@ -3,8 +3,6 @@ import type { OpcionesPeticion, Pedir } from '../servidor/pedirApi.ts';
 
 type Valor = string | number | boolean | null | undefined;
 export type Filtros = Readonly<Record<string, Valor>>;
-/** A record that the screen builds and the method sends untouched. */
-export type Datos = object;
 
 const aTexto = (campos: [string, Valor][]): string => {
   const texto = new URLSearchParams(campos.map(([clave, valor]) => [clave, String(valor)])).toString();
@@ -27,10 +25,10 @@ export const enRuta = encodeURIComponent;
 export function crearVerbos(pedir: Pedir) {
   const con =
     (method: string) =>
-    <T = unknown>(ruta: string, cuerpo?: Datos, opciones: OpcionesPeticion = {}): Promise<T> =>
+    <T>(ruta: string, cuerpo?: object, opciones: OpcionesPeticion = {}): Promise<T> =>
       pedir<T>(ruta, { method, ...(cuerpo && { body: JSON.stringify(cuerpo) }), ...opciones });
   return {
-    get: <T = unknown>(ruta: string, opciones?: OpcionesPeticion) => pedir<T>(ruta, opciones),
+    get: <T>(ruta: string, opciones?: OpcionesPeticion) => pedir<T>(ruta, opciones),
     post: con('POST'),
     put: con('PUT'),
     patch: con('PATCH'),

@@ -67,8 +67,8 @@ test.each<[nombre: string, llamada: (api: ClienteApi) => unknown, peticion: stri
   ],
   [
     'invoices: empty filters stay out, a zero does not',
-    (a) => a.getFacturas({ tipo: '', cliente: null, minimo: 0 }),
-    'GET /api/facturas?minimo=0',
+    (a) => a.getFacturas({ tipo: '', cliente: undefined, offset: 0 }),
+    'GET /api/facturas?offset=0',
   ],
   [
     'the supervisor PIN alone',
