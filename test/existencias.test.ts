@@ -2,8 +2,8 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { precioYNotasDeLinea } from '../server/services/catalogo/precioLinea.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { ajustarStockProducto, moverStockDeLinea } from '../server/services/pedidos/stockDePedido.ts';
+import { categoriaSugerida, clasificarOpcion } from '../server/services/stock/clasificacion.ts';
 import { asegurarSinInventario } from '../server/services/stock/sinInventarioService.ts';
-import { categoriaSugerida, clasificarOpcion } from '../server/services/stock/stockService.ts';
 import { opcion } from './carta.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 

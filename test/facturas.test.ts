@@ -7,8 +7,8 @@ import {
   emitirDePedido,
   facturasDePedido,
   historial,
-  reservarNumero,
 } from '../server/services/facturacion/facturacionService.ts';
+import { reservarNumero } from '../server/services/facturacion/registroFacturas.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 import { numero } from './facturacion.ts';
 

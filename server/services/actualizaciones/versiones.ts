@@ -7,8 +7,6 @@ import { compararVersiones, esVersion, type Publicada } from './publicadas.ts';
 
 const LARGO_NOTAS = 200;
 
-export type Versiones = ReturnType<typeof crearVersiones>;
-
 export function crearVersiones({
   actualizador,
   copiar,

@@ -30,9 +30,6 @@ export function estadoDePago(db: Base, pedidoId: number): EstadoDePago | null {
   return { estado_pago: pedido.estado_pago, total, pendiente };
 }
 
-export const adjuntarCuenta = <P extends PedidoConCuenta>(db: Base, pedido: P): P & CuentaDePedido =>
-  Object.assign(pedido, cuentaDe(pedido, listarCobros(db, pedido.id)));
-
 /** The account of each order of a list, with one query. */
 export function adjuntarCobrado<P extends PedidoConCuenta>(db: Base, pedidos: P[]): (P & CuentaDePedido)[] {
   const cobros = leerCobros(

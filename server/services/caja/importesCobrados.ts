@@ -20,10 +20,6 @@ interface Parte {
   caja: string;
 }
 
-/** With a till, only what that till took. */
-export const importesDePedido = (db: Base, pedido: PedidoCobrado, caja: string | null = null): Importes =>
-  importesDePedidos(db, [pedido], caja).get(pedido.id) as Importes;
-
 export function importesDePedidos(
   db: Base,
   pedidos: PedidoCobrado[],

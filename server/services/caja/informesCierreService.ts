@@ -30,9 +30,7 @@ import {
 import { cajasFueraDeListaSinCerrar } from './saldosCaja.ts';
 import { partes } from './seccionesCierre.ts';
 
-export { SECCIONES, TITULOS } from '../../../comun/tipos/informeCierre.ts';
-export { zonaDe } from './seccionesCierre.ts';
-export { ventasEntre } from './ventasPeriodo.ts';
+export { SECCIONES } from '../../../comun/tipos/informeCierre.ts';
 
 const TODAS_LAS_CAJAS = 'Todas las cajas';
 

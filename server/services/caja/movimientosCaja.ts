@@ -86,12 +86,6 @@ export function apuntarDevolucion(db: Base, concepto: string, importe: number, n
     VALUES (${concepto}, ${importe}, ${nota}, ${cajaBase(db)})`;
 }
 
-export const crearSalida = (db: Base, datos: DatosMovimiento): MovimientoCaja =>
-  crearMovimiento(db, { ...datos, tipo: 'salida' });
-
-export const crearEntrada = (db: Base, datos: DatosMovimiento): MovimientoCaja =>
-  crearMovimiento(db, { ...datos, tipo: 'entrada' });
-
 /** The management web hears of the deletion through the copy that stays. */
 export function eliminarMovimiento(db: Base, id: unknown): MovimientoCaja {
   return transaccion(db, () => {
@@ -108,8 +102,6 @@ export function eliminarMovimiento(db: Base, id: unknown): MovimientoCaja {
     return movimiento;
   });
 }
-
-export { eliminarMovimiento as eliminarSalida };
 
 export function obtenerMovimiento(db: Base, id: unknown): MovimientoDetallado {
   const movimiento = leer(db, id);

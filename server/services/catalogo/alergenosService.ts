@@ -37,9 +37,6 @@ export function guardarAlergenos(db: Base, productoId: number, alergenos: unknow
   });
 }
 
-export const listarAlergenos = (db: Base, productoId: number): ClaveAlergeno[] =>
-  alergenosDeProductos(db, [productoId]).get(productoId) ?? [];
-
 /** One query for any list; a product without allergens is not in the map. */
 export function alergenosDeProductos(db: Base, ids: readonly number[]): Map<number, ClaveAlergeno[]> {
   const filas = db.sql.all<{ producto_id: number; alergeno: string }>`SELECT producto_id, alergeno

@@ -1,13 +1,11 @@
 // The restaurant's own invoices: what other areas do with them is imported from here.
-export { historial, registrar } from './auditoria.ts';
+export { historial } from './auditoria.ts';
 export { clienteFiscal, type DatosFiscales, guardarFichaCliente } from './clienteFiscal.ts';
 export { editar } from './editar.ts';
 export { convertirEnCompleta, emitirCompletaDePedido, emitirDePedido, pedidoCobrado } from './emitir.ts';
-export { formaDePago, lineasDePedido } from './pedidoEnFactura.ts';
+export { formaDePago } from './pedidoEnFactura.ts';
 export {
   exigirFactura,
   facturasDePedido,
-  obtener,
-  reservarNumero,
   vigenteDePedido,
 } from './registroFacturas.ts';

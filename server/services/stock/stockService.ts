@@ -2,7 +2,6 @@
 export * from './agotados.ts';
 export * from './articuloDeOpcion.ts';
 export * from './articulos.ts';
-export { categoriaSugerida, clasificarOpcion } from './clasificacion.ts';
 export { asegurarCategorias, listarArticulos } from './inventario.ts';
 export * from './movimientos.ts';
 export * from './opciones.ts';
