@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
+import { crearPedidoWeb } from '../server/services/cartaWeb/pedidosWeb.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { ana, carta, contarColas, imprenta, local, quedanColas, servirMesa } from './escena.ts';
+import { ana, carta, contarColas, imprenta, local, quedanColas, reabrir, servirMesa } from './escena.ts';
 import { abrirConTienda, ajustar, PASADA_MS, pasada, reloj, resumen, tienda } from './escenaWeb.ts';
 import { conEstado, pedidoWeb, TOKEN_WEB } from './tiendaWeb.ts';
 
@@ -50,6 +51,25 @@ test('a paid order is stored before it is acknowledged, and enters once however 
   expect(tienda.pedidos).toEqual([]);
   expect(filas()).toMatchObject([{ pedido_id: null, ack_pendiente: 0 }]);
   expect((await resumen()).estado?.pedidosImportados).toBe(1);
+});
+
+const pagadoHace = (minutos: number, externo: number) => ({
+  ...pedidoWeb(externo, carta.cola.id),
+  pagado_en: new Date(Date.now() - minutos * 60_000).toISOString(),
+});
+
+test('an order paid before a close-out and heard of after it is counted by the next one', async () => {
+  await ana.cerrarCaja();
+  tienda.pedidos.push(pagadoHace(5, 7));
+  await pasada();
+  expect(await ana.cerrarCaja()).toMatchObject({ ventas_tarjeta: 700 });
+});
+
+test('an order that a power cut left without invoice gets it at the start, though it was paid earlier', async () => {
+  await ana.cobrar((await servirMesa()).id);
+  const { fila } = crearPedidoWeb(local.db, pagadoHace(5, 7), 'tienda');
+  await reabrir();
+  expect(await leer(fila.pedido_id as number)).toMatchObject({ factura: { propia: true } });
 });
 
 test('an owed acknowledgement is settled when the service no longer knows the order', async () => {

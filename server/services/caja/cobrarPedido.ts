@@ -62,7 +62,7 @@ export function trasCobrar(
 
 /**
  * For the start: the power may have gone between a payment and its invoice. Only the latest can be left so; a
- * driver's payment is dated when he confirmed it, so the last of each kind is looked at too.
+ * driver's payment and a web order are dated when they were paid, so the last of each kind is looked at too.
  */
 export function terminarUltimosCobros(db: Base, io: ServidorIo, port: number): void {
   const pedidos = db.sql.all<Pick<PedidoCompleto, 'id' | 'metodo_pago'>>`SELECT id, metodo_pago FROM pedidos p
@@ -71,7 +71,8 @@ export function terminarUltimosCobros(db: Base, io: ServidorIo, port: number): v
           AND coalesce(pagado_at, updated_at) >= (SELECT datetime(max(coalesce(pagado_at, updated_at)), '-10 seconds')
             FROM pedidos WHERE estado_pago = 'pagado')
         UNION ALL SELECT * FROM (SELECT pedido_id FROM cobros_efectivo_master ORDER BY rowid DESC LIMIT 1)
-        UNION ALL SELECT * FROM (SELECT pedido_id FROM cobros_datafono_master ORDER BY rowid DESC LIMIT 1))
+        UNION ALL SELECT * FROM (SELECT pedido_id FROM cobros_datafono_master ORDER BY rowid DESC LIMIT 1)
+        UNION ALL SELECT * FROM (SELECT pedido_id FROM pedidos_web ORDER BY id DESC LIMIT 1))
       AND (EXISTS (SELECT 1 FROM fact_reabiertas WHERE pedido_id = p.id)
         OR NOT EXISTS (SELECT 1 FROM fact_facturas WHERE pedido_id = p.id
           UNION ALL SELECT 1 FROM facturas WHERE pedido_id = p.id

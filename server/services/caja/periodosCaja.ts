@@ -11,7 +11,7 @@ import type {
 } from '../../../comun/tipos/caja.ts';
 import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { fechaDeUtc, nowUtc, ymdLocalDeUtc } from '../../utils/fechas.ts';
+import { fechaDeUtc, nowUtc, textoUtc, ymdLocalDeUtc } from '../../utils/fechas.ts';
 import { esNoche, jornadaDe, leerHoras, limitesDia, limitesJornada } from '../config/jornadaService.ts';
 import { nombreDeEquipo } from '../equipos/equiposService.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
@@ -97,6 +97,17 @@ function inicioDelPrimerPeriodo(db: Base, hasta: string): string {
   const dia = ymdLocalDeUtc(hasta);
   const jornada = jornadaDe(db, hasta);
   return jornada === dia ? limitesDia(dia).inicio : limitesJornada(db, jornada).inicio;
+}
+
+/**
+ * The time to book for money that was paid elsewhere and is heard of later: its own, unless a till has been closed
+ * since, for then no close-out would ever count it.
+ */
+export function enPeriodoAbierto(db: Base, instante: number, ahora: number): string {
+  const cierre = db.sql.get<{ hasta: string }>`SELECT hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
+  // A closed period holds the whole of its last second.
+  const abiertoDesde = cierre ? fechaDeUtc(cierre.hasta).getTime() + 1000 : 0;
+  return textoUtc(new Date(instante >= abiertoDesde ? instante : Math.max(ahora, abiertoDesde)));
 }
 
 export const leerCierre = (db: Base, id: unknown): FilaCierre | undefined =>

@@ -4,8 +4,8 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { nowUtc, textoUtc } from '../../utils/fechas.ts';
 import { leerJson } from '../../utils/json.ts';
+import { enPeriodoAbierto } from '../caja/periodosCaja.ts';
 import { cajaBase } from '../equipos/equiposService.ts';
 import { upsertCliente } from '../pedidos/clientesDePedido.ts';
 import { crearImpresion } from '../pedidos/crearPedido.ts';
@@ -84,7 +84,7 @@ export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb, destino: string): R
       .run`INSERT INTO pedidos (tipo, cliente_id, total, notas, direccion, origen, numero_dia,
         estado_pago, metodo_pago, pagado_at, cobrado_caja)
       VALUES ('delivery', ${guardarCliente(db, web.cliente, direccion)}, ${suma + envio}, ${notaDe(web, codigo)},
-        ${direccion}, 'web', ${siguienteNumeroDia(db)}, 'pagado', 'tarjeta', ${momentoDe(web.pagado_en)},
+        ${direccion}, 'web', ${siguienteNumeroDia(db)}, 'pagado', 'tarjeta', ${cuandoSePago(db, web)},
         ${cajaBase(db)})`.lastInsertRowid;
     for (const { conStock, ...linea } of lineas) {
       insertarLinea(db, pedidoId, linea);
@@ -192,9 +192,9 @@ const notaDe = (web: PedidoDeLaWeb, codigo: string): string => {
     .join(' · ');
 };
 
-function momentoDe(instante: unknown): string {
-  const fecha = new Date(texto(instante) || Number.NaN);
-  return Number.isNaN(fecha.getTime()) ? nowUtc() : textoUtc(fecha);
+function cuandoSePago(db: Base, { pagado_en }: PedidoDeLaWeb): string {
+  const ahora = Date.now();
+  return enPeriodoAbierto(db, Date.parse(texto(pagado_en)) || ahora, ahora);
 }
 
 const texto = (valor: unknown): string =>

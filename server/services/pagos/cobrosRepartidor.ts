@@ -3,9 +3,9 @@
 import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
-import { fechaDeUtc, textoUtc } from '../../utils/fechas.ts';
 import type { Reloj } from '../../utils/reloj.ts';
 import { estadoCuenta, tieneCobros } from '../caja/cuentaPedido.ts';
+import { enPeriodoAbierto } from '../caja/periodosCaja.ts';
 import { registrarCobro } from '../caja/registrarCobro.ts';
 import { aplicarCobro, pagoRedsysConfirmado } from '../caja/reglaPago.ts';
 import type { ServiciosDelEnlace, VeredictoDeCobro } from '../tunel/serviciosDelEnlace.ts';
@@ -174,11 +174,7 @@ function cuandoSeCobro(db: Base, confirmadoEn: string | null, ahora: number): st
   const confirmado = /^\d{4}-\d\d-\d\dT/.test(confirmadoEn ?? '')
     ? Date.parse(confirmadoEn ?? '')
     : Number.NaN;
-  const instante = confirmado <= ahora + ADELANTO_MAX_MS ? confirmado : ahora;
-  const cierre = db.sql.get<{ hasta: string }>`SELECT hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
-  // A closed period holds the whole of its last second.
-  const abiertoDesde = cierre ? fechaDeUtc(cierre.hasta).getTime() + 1000 : 0;
-  return textoUtc(new Date(instante >= abiertoDesde ? instante : Math.max(ahora, abiertoDesde)));
+  return enPeriodoAbierto(db, confirmado <= ahora + ADELANTO_MAX_MS ? confirmado : ahora, ahora);
 }
 
 function quienCobro(db: Base, { repartidor }: Cobro, { repartidor_id }: FilaPedido) {
