@@ -14,6 +14,7 @@ import { montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
 import { montarGestion } from './montaje/gestion.ts';
 import { montarOficina } from './montaje/oficina.ts';
+import { montarAvisosDeDinero } from './montaje/pagos.ts';
 import { detenerPantallaAlCerrar, montarPantallaCliente } from './montaje/pantallaCliente.ts';
 import { montarRed } from './montaje/red.ts';
 import { montarRepartidores, montarRepartoEnEnlace } from './montaje/reparto.ts';
@@ -163,6 +164,7 @@ export const iniciadores: readonly Iniciador[] = [
   montarGestion,
   montarActualizaciones,
   ({ db, io, port }) => void terminarUltimosCobros(db, io, port),
+  montarAvisosDeDinero,
   montarRepartidores,
   (servidor) => iniciarReintentos(servidor.db, servidor.io, () => servidor.port),
   ({ db, io }) => iniciarReintentosNotificaciones(db, io),

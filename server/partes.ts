@@ -9,6 +9,7 @@ import type { Copias } from './services/copias/copias.ts';
 import type { Documentos } from './services/facturacion/documentos/documentos.ts';
 import type { OficinaSync } from './services/oficina/oficinaSync.ts';
 import type { UsuariosSync } from './services/oficina/usuariosSync.ts';
+import type { AvisarDeDinero } from './services/pagos/avisosDeDinero.ts';
 import type { PagosMaster } from './services/pagos/pagosMaster.ts';
 import type { PantallaCliente } from './services/pantallaCliente/pantallaCliente.ts';
 import type { AnuncioPrincipal } from './services/red/anuncioPrincipal.ts';
@@ -48,6 +49,7 @@ export interface Partes extends ServiciosDelEnlace {
   usuariosSync: UsuariosSync;
   oficina: OficinaSync;
 
+  avisarDeDinero: AvisarDeDinero;
   pagos: PagosMaster;
   repartoMaster: RepartoMaster;
   repartoPago: RepartoPago;

@@ -168,6 +168,31 @@ test('an order charged in cash while the customer pays by card has one invoice, 
   );
 });
 
+test('a card payment for an order deleted meanwhile is told once, to the first screen that shows notices', async () => {
+  const { id } = await servirMesa();
+  const intento = await pasarela.abrir(enlace(id));
+  await ana.lograr('DELETE', `/api/pedidos/${id}`);
+  for (const codigo of ['0190', '0000', '0000']) {
+    expect(await pasarela.avisar(intento, codigo)).toMatchObject({ status: 200, cuerpo: 'OK' });
+  }
+
+  const pantalla = await local.pantalla();
+  pantalla.socket.emit('avisos:a_la_vista', true);
+  await pantalla.espera('pago:discrepante');
+  await servirMesa();
+  await pantalla.espera('pedido:nuevo');
+  expect(
+    pantalla.eventos.filter(({ nombre }) => nombre === 'pago:discrepante').map(({ datos }) => datos),
+  ).toEqual([
+    {
+      pedido_id: id,
+      numero_dia: 1,
+      importe: 2200,
+      motivo: 'El pedido se ha borrado: hay que devolverlo al cliente',
+    },
+  ]);
+});
+
 test('the payment page shows the amount and one button, and writes nobody else’s markup', async () => {
   const { id } = await servirMesa();
   const pago = await parteQr(id, { importe: 734, comensal: '<b>Eva</b> & "Leo"' });

@@ -1,6 +1,6 @@
 import { compartir } from '../compartidos.ts';
 import { parteDe } from '../partes.ts';
-import { crearAvisosDeDinero } from '../services/pagos/avisosDeDinero.ts';
+import type { AvisarDeDinero } from '../services/pagos/avisosDeDinero.ts';
 import { crearCobrosRepartidor } from '../services/pagos/cobrosRepartidor.ts';
 import { DATAFONO, EFECTIVO } from '../services/pagos/formasDeCobro.ts';
 import { crearPagosMaster } from '../services/pagos/pagosMaster.ts';
@@ -29,7 +29,7 @@ export const montarRepartoEnEnlace: Iniciador = ({ app, db, io, port, opciones }
   const { cliente, log, sincronizador } = tunel;
   const comunes = { db, io, port, cliente, log, reloj: opciones.enlace?.reloj ?? relojDelSistema };
   const repartoMaster = crearRepartoMaster(comunes);
-  const dePagos = { ...comunes, avisarDeDinero: crearAvisosDeDinero(io) };
+  const dePagos = { ...comunes, avisarDeDinero: parteDe(app, 'avisarDeDinero') as AvisarDeDinero };
   const pagos = crearPagosMaster({
     ...dePagos,
     sincronizarPedido: repartoMaster.sincronizarPedido,

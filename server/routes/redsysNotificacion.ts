@@ -1,6 +1,7 @@
 // The bank tells here, server to server, how a card payment ended. It reads the status and two letters only.
 import type { ErrorRequestHandler } from 'express';
 import { baseDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
+import { parteDe } from '../partes.ts';
 import { trasCobrar } from '../services/caja/cobrarPedido.ts';
 import { soltarCocinaSiPagado } from '../services/cocinas/soltarCocina.ts';
 import { anotarNotificacion } from '../services/pagos/notificacionPago.ts';
@@ -17,7 +18,8 @@ redsysRouter.post('/notificacion', (req, res) => {
   if (hecho.tipo === 'desconocida') {
     console.warn('[redsys] notificación para un Ds_Order desconocido:', notificacion.order);
   }
-  if (hecho.discrepancia) io.emit('pago:discrepante', hecho.discrepancia);
+  const { discrepancia } = hecho;
+  if (discrepancia) parteDe(req.app, 'avisarDeDinero')?.((a) => a.emit('pago:discrepante', discrepancia));
   if (hecho.error) throw hecho.error;
   if (hecho.pago) {
     const { id: pago_id, pedido_id } = hecho.pago;

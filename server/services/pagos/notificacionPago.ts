@@ -15,6 +15,7 @@ import {
 import { obtenerUltimoCierre, unaCaja } from '../caja/periodosCaja.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
+import { marcarPagoBorrado } from './enlaceBorrado.ts';
 import { estaAutorizado, type Notificacion } from './redsys.ts';
 
 export interface Anotacion {
@@ -34,7 +35,10 @@ export interface Anotacion {
 export function anotarNotificacion(db: Base, { order, parametros }: Notificacion): Anotacion {
   return transaccion(db, () => {
     const pago = pagoDeReferencia(db, order);
-    if (!pago) return { tipo: 'desconocida' };
+    if (!pago) {
+      const borrado = estaAutorizado(parametros) && marcarPagoBorrado(db, order, JSON.stringify(parametros));
+      return { tipo: 'desconocida', discrepancia: borrado || null };
+    }
     const yaCobrado = pago.estado === 'autorizado' ? ordenDe(pago) : null;
     if (!estaAutorizado(parametros)) {
       // One page of a part says nothing about the money taken on another, nor about the page open now.
