@@ -3,7 +3,7 @@ import type { DesgloseIva, ImportesDeLinea, LineaFactura } from './tipos/factura
 
 export const MAX_IVA = 30;
 
-export interface CalculoDeLinea {
+interface CalculoDeLinea {
   bruto: number;
   total: number;
   base: number;

@@ -35,7 +35,7 @@ export const eurosSinSimbolo = (centimos: Centimos): string => enEuros(centimos)
 /** "1234,50 €": as messages write it, thousands never grouped. */
 export const eurosTexto = (centimos: Centimos): string => `${eurosSinSimbolo(centimos)} €`;
 
-export interface LecturaDeEuros {
+interface LecturaDeEuros {
   /** Reads the number at the beginning and ignores what follows it. */
   principio?: boolean;
   /** Bounds in cents; an amount outside them is none. */

@@ -8,7 +8,7 @@ type ConDireccion = Partial<
 >;
 
 /** "28001 Madrid (Madrid)" */
-export function lineaDeLocalidad({ cliente_cp, cliente_localidad, cliente_provincia }: ConDireccion): string {
+function lineaDeLocalidad({ cliente_cp, cliente_localidad, cliente_provincia }: ConDireccion): string {
   const provincia = colapsar(cliente_provincia);
   return [colapsar(cliente_cp), colapsar(cliente_localidad), provincia && `(${provincia})`]
     .filter(Boolean)

@@ -1,7 +1,7 @@
 // Spanish tax identifiers: the strict check wants the right control character, the lenient one only warns.
 
-export type TipoNif = 'NIF' | 'NIE' | 'CIF' | 'OTRO';
-export type ResultadoNif =
+type TipoNif = 'NIF' | 'NIE' | 'CIF' | 'OTRO';
+type ResultadoNif =
   { valido: true; tipo: TipoNif; nif: string; aviso?: string } | { valido: false; motivo: string };
 
 const LETRAS_DNI = 'TRWAGMYFPDXBNJZSQVHLCKE';

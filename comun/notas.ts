@@ -2,7 +2,7 @@
 import { colapsar } from './nombres.ts';
 
 /** A comma before a digit is the decimal comma of an amount and never separates. */
-export const SEPARADOR_NOTA = /,(?!\d)\s*/;
+const SEPARADOR_NOTA = /,(?!\d)\s*/;
 
 const SIN_SUELTO =
   /(?<=^|[\s,;(])sin\s+([^,;()]+?)(?=[,;()]|\s+(?:con|pero|más|mas|extra|doble)(?![a-z0-9_])|$)/gi;

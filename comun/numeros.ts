@@ -1,4 +1,4 @@
-export interface LecturaDeNumero {
+interface LecturaDeNumero {
   /** Reads the number at the beginning and ignores what follows it. */
   principio?: boolean;
   /** Only a point marks decimals. */

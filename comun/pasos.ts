@@ -1,7 +1,7 @@
 // Which steps of a product are asked, given what has been chosen so far.
 import { clave } from './nombres.ts';
 
-export interface PasoCondicional {
+interface PasoCondicional {
   nombre: string;
   solo_si: { grupo: string; opcion: string } | null;
 }

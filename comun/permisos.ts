@@ -1,7 +1,7 @@
 // Who may do what, judged by method and raw path. A new rule is one line of a table.
 import type { Rol } from './tipos/usuario.ts';
 
-export const ESCRITURA: readonly string[] = ['POST', 'PUT', 'PATCH', 'DELETE'];
+const ESCRITURA: readonly string[] = ['POST', 'PUT', 'PATCH', 'DELETE'];
 
 /**
  * A method (`*` any, `escritura` any write, or several with blanks between) and a path below `/api/`, where
@@ -175,13 +175,13 @@ export const PANTALLAS_POR_ROL: Record<Rol, readonly string[] | null> = {
   repartidor: ['pedidos'],
 };
 
-export interface Nivel {
+interface Nivel {
   nivel: 'dueno_elevado' | 'operacion' | 'nadie';
   motivo?: true;
   anota?: true;
 }
 
-export interface Veredicto {
+interface Veredicto {
   veredicto: 'ok' | 'elevacion' | 'denegado';
   motivo: boolean;
   anota?: true;
@@ -202,7 +202,7 @@ export function evaluar({ rol, metodo, ruta, elevada = false }: Accion): Veredic
   return { veredicto: elevada ? 'ok' : 'elevacion', motivo, ...(anota ? { anota } : {}) };
 }
 
-export function nivelRequerido(metodo: string, ruta: string): Nivel {
+function nivelRequerido(metodo: string, ruta: string): Nivel {
   if (esAdminUsuarios(ruta)) return { nivel: 'dueno_elevado' };
   if (esAnulacionDisfrazada(metodo, ruta)) return { nivel: 'nadie' };
   const deDueno = DEL_DUENO.find(({ regla }) => cumple(regla, metodo, ruta));
@@ -211,7 +211,7 @@ export function nivelRequerido(metodo: string, ruta: string): Nivel {
   return { nivel: 'dueno_elevado', ...(motivo ? { motivo } : {}), ...(anota ? { anota } : {}) };
 }
 
-export const esAnulacion = (metodo: string, ruta: string): boolean =>
+const esAnulacion = (metodo: string, ruta: string): boolean =>
   ANULACIONES.some(({ regla }) => cumple(regla, metodo, ruta));
 
 /** Routes would also read «%35» or «5.0» as the number 5, past the rules and the action log. */
@@ -221,7 +221,7 @@ const esAnulacionDisfrazada = (metodo: string, ruta: string): boolean =>
     cumple([metodos, exacta.replaceAll(':n', ':x')], metodo, ruta),
   );
 
-export const esAdminUsuarios = (ruta: string): boolean =>
+const esAdminUsuarios = (ruta: string): boolean =>
   enArea('usuarios', ruta) && !RUTAS_LIBRES_DE_USUARIOS.includes(ruta);
 
 function puedeOperar(rol: string, metodo: string, ruta: string): boolean {

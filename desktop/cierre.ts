@@ -5,7 +5,7 @@ import { fijarMotivoCierre, leerMotivoCierre } from '../server/services/tunel/mo
 import type { Cascaron } from './cascaron/tipos.ts';
 import type { Partes } from './partes.ts';
 
-export const TOPE_COPIA_AL_CERRAR_MS = 30_000;
+const TOPE_COPIA_AL_CERRAR_MS = 30_000;
 /** Time for the screen to say that the program has to be opened again by hand. */
 const PAUSA_ANTES_DE_SALIR_MS = 1500;
 

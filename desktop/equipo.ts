@@ -7,13 +7,13 @@ import type { ModoEquipo } from '../comun/tipos/puente.ts';
 import type { Cifrado } from '../server/services/config/configService.ts';
 import type { Ajustes } from './ajustes.ts';
 
-export interface EstadoDelModo {
+interface EstadoDelModo {
   modo: ModoEquipo;
   /** The first-run wizard has still to choose the role. */
   pendiente: boolean;
 }
 
-export function decidirModo(datos: {
+function decidirModo(datos: {
   modoGuardado: string | undefined;
   existeBaseDeDatos: boolean;
   pedirAsistente: boolean;

@@ -23,7 +23,7 @@ export interface Contexto {
   reiniciar(): Promise<void>;
 }
 
-export interface Impresoras {
+interface Impresoras {
   listarImpresoras(): Promise<ImpresoraWindows[]>;
   comprobarImpresoraConectada(nombre: string): Promise<void>;
   imprimirBuffer(nombre: string, datos: Buffer): Promise<void>;

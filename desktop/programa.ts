@@ -19,7 +19,7 @@ import { atenderPosConfig } from './puente/posConfig.ts';
 import { atenderPosImpresion } from './puente/posImpresion.ts';
 import type { Relevo } from './relevo/relevoEscritorio.ts';
 
-export interface OpcionesDePrograma {
+interface OpcionesDePrograma {
   /** Folder of the built screens. */
   pantallas: string;
   /** Address of the sale window's page. */

@@ -335,7 +335,7 @@ export interface InvitacionesDeDias extends Invitaciones {
 /** What the summary is asked with; an empty filter lets everything through. */
 export type ConsultaDeResumen = DiasDeCaja & { metodo: string; origen: string; repartidor_id: string };
 
-export interface FiltrosResumen {
+interface FiltrosResumen {
   desde: string;
   hasta: string;
   metodo: string | null;

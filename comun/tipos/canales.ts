@@ -7,7 +7,7 @@ export type Canal = (typeof CANALES)[number];
 
 export type FlagsDeCanal = Record<Canal, boolean>;
 
-export interface ProductoDeMatriz {
+interface ProductoDeMatriz {
   id: number;
   nombre: string;
   canales: FlagsDeCanal;
@@ -29,7 +29,7 @@ export interface FamiliaDeCumpleanos extends MatrizCanales {
   creada: boolean;
 }
 
-export interface ProductoDeCarta {
+interface ProductoDeCarta {
   id: number;
   nombre: string;
   descripcion: string | null;

@@ -41,7 +41,7 @@ export interface ProductoNombrado {
 }
 
 /** Each list stops at 200 entries; the summary counts them all. */
-export interface DetalleDeImportacion {
+interface DetalleDeImportacion {
   categorias_nuevas: FamiliaNombrada[];
   categorias_cambian: (FamiliaNombrada & { campos: string[] })[];
   categorias_ocultar: FamiliaNombrada[];

@@ -9,7 +9,7 @@ export interface ProductoConIva {
   sugerido: number;
 }
 
-export interface FamiliaConIva {
+interface FamiliaConIva {
   id: number | null;
   nombre: string;
   productos: ProductoConIva[];

@@ -29,7 +29,7 @@ export interface PeticionDeCobro {
   entregado?: number | null;
 }
 
-export interface QrPantalla {
+interface QrPantalla {
   url: string;
   /** A data URL. */
   imagen: string;
@@ -59,7 +59,7 @@ export type TextoDeEspera = 'nombre' | 'bienvenida' | 'hora';
 /** Percentages. */
 export type EscalasDeVenta = Record<'general' | 'lineas' | 'detalles' | 'total' | 'cabecera', number>;
 
-export interface FondoPantalla {
+interface FondoPantalla {
   color: string;
   acento: string;
   /** Opacity of the black layer over the photo, in percent. */

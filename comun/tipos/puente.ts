@@ -2,7 +2,7 @@
 // In an ordinary browser none of them exists.
 
 export type ModoEquipo = 'servidor' | 'cliente';
-export type CanalEquipo = 'barra' | 'kiosco';
+type CanalEquipo = 'barra' | 'kiosco';
 
 export interface Puente {
   posConfig: PosConfig;
@@ -23,7 +23,7 @@ declare global {
 }
 
 /** Calls the function with every new state; returns what ends exactly this subscription. */
-export type Suscripcion<E> = (f: (estado: E) => void) => () => void;
+type Suscripcion<E> = (f: (estado: E) => void) => () => void;
 
 // ---- posConfig
 
@@ -84,7 +84,7 @@ export interface CambiosAjustesEquipo {
 }
 
 /** `reinicia` false: the program has to be opened again by hand. */
-export interface Reinicio {
+interface Reinicio {
   reinicia: boolean;
 }
 
@@ -119,7 +119,7 @@ export interface FalloTerminal {
   local?: string;
 }
 
-export interface CodigoReconocido {
+interface CodigoReconocido {
   ok: true;
   valido: boolean;
   expira: string | null;
@@ -179,7 +179,7 @@ export interface TrabajoImpresion {
   datos?: string;
 }
 
-export interface PosImpresion {
+interface PosImpresion {
   /** `listar` gives `impresoras`, the others an empty record; rejects with the printer's message. */
   ejecutar(trabajo: TrabajoImpresion): Promise<{ impresoras?: ImpresoraWindows[] }>;
 }
@@ -206,7 +206,7 @@ export interface EstadoRelevo {
 export type RespuestaRelevo =
   { ok: true } | { ok: false; codigo: string; error: string; intentosRestantes?: number };
 
-export interface PosRelevo {
+interface PosRelevo {
   estado(): Promise<EstadoRelevo>;
   /** Never rejects. */
   tomar(pin?: string): Promise<RespuestaRelevo>;

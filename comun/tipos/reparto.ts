@@ -57,7 +57,7 @@ export interface DatosDeRepartidor {
 
 export type FormaDePago = 'efectivo' | 'datafono' | 'tarjeta';
 
-export type PagosPorForma = Record<FormaDePago, { importe: number; cuenta: number }>;
+type PagosPorForma = Record<FormaDePago, { importe: number; cuenta: number }>;
 
 /** The driver already holds those in cash, and is owed those paid by card. They are in no cash sum. */
 export interface Propinas {
@@ -81,7 +81,7 @@ export interface ResumenDePagos {
   totales: PagosPorForma & { propinas: Propinas };
 }
 
-export type AlcanceDePagos = 'turno' | 'dia';
+type AlcanceDePagos = 'turno' | 'dia';
 
 export interface PagosDeRepartidor extends ResumenDePagos {
   repartidor: Pick<FilaRepartidor, 'id' | 'nombre'>;
@@ -157,7 +157,7 @@ export interface CifrasDeReparto {
   total: number;
 }
 
-export interface FilaDeEstadistica extends CifrasDeReparto {
+interface FilaDeEstadistica extends CifrasDeReparto {
   repartidor_id: number;
   nombre: string;
   dia: string | null;

@@ -5,7 +5,7 @@ import type { FichaDeVoz } from './telefono.ts';
 
 export type FaseTunel = 'DESCONECTADO' | 'CONECTANDO' | 'CONECTADO' | 'DEGRADADO' | 'RECONECTANDO';
 
-export type NivelTunel = 'verde' | 'ambar' | 'rojo' | 'gris';
+type NivelTunel = 'verde' | 'ambar' | 'rojo' | 'gris';
 
 export type CausaTunel =
   | 'sin_configurar'

@@ -2,7 +2,7 @@ import type { Puente } from '../../comun/tipos/puente.ts';
 import type { Cascaron, Operacion, Ventana } from '../cascaron/tipos.ts';
 
 /** What the main process answers for one bridge object: its operations, after the calling window. */
-export type Atenciones<O extends keyof Puente> = {
+type Atenciones<O extends keyof Puente> = {
   [K in keyof Puente[O] as Puente[O][K] extends (...argumentos: never[]) => Promise<unknown>
     ? K
     : never]?: Puente[O][K] extends (...argumentos: infer A) => Promise<infer R>

@@ -8,8 +8,8 @@ type Llamables<O> = {
 type Suscribibles<O> = { [K in keyof O]: K extends `alCambiar${string}` ? K : never }[keyof O];
 
 /** `object.operation` of every request that a page may send. */
-export type NombreOperacion = { [O in keyof Puente]: `${O}.${Llamables<Puente[O]> & string}` }[keyof Puente];
-export type NombreCanal = { [O in keyof Puente]: `${O}.${Suscribibles<Puente[O]> & string}` }[keyof Puente];
+type NombreOperacion = { [O in keyof Puente]: `${O}.${Llamables<Puente[O]> & string}` }[keyof Puente];
+type NombreCanal = { [O in keyof Puente]: `${O}.${Suscribibles<Puente[O]> & string}` }[keyof Puente];
 
 // As records, so that a name missing here or left over is a type error.
 const OPERACIONES: Record<NombreOperacion, true> = {
@@ -52,7 +52,7 @@ const CANALES: Record<NombreCanal, true> = {
   'posVersiones.alCambiar': true,
 };
 
-export interface DatosDelGuion {
+interface DatosDelGuion {
   /** Name of the function through which the page reaches the main process. */
   enlace: string;
   /** Only the program's own pages get the bridge. */
@@ -81,7 +81,7 @@ interface Evento {
   stopImmediatePropagation(): void;
 }
 
-export interface Pagina {
+interface Pagina {
   location: { origin: string; href: string };
   top: unknown;
   open(url?: string, destino?: string, rasgos?: string): unknown;
@@ -93,7 +93,7 @@ export type Recepcion =
   | { tipo: 'respuesta'; id: number; ok: boolean; valor: unknown }
   | { tipo: 'estado'; canal: string; valor: unknown };
 
-export function guion(w: Pagina, datos: Required<DatosDelGuion>): void {
+function guion(w: Pagina, datos: Required<DatosDelGuion>): void {
   const global = w as unknown as Record<string, unknown>;
   const enviar = global[datos.enlace] as (texto: string) => void;
   // Frames of other origins share this script: the way out is taken from them too.

@@ -24,7 +24,7 @@ export interface Relevo {
 }
 
 /** Tests replace time and the network. */
-export type CosturasDelRelevo = Pick<Busqueda, 'fetchFn' | 'mdns' | 'redes'> & { reloj?: Reloj };
+type CosturasDelRelevo = Pick<Busqueda, 'fetchFn' | 'mdns' | 'redes'> & { reloj?: Reloj };
 
 export function crearRelevoEscritorio(contexto: Contexto, costuras: CosturasDelRelevo = {}): Relevo {
   const { cascaron, ajustes, equipo, equipoPropio, reiniciar } = contexto;

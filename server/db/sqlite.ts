@@ -6,7 +6,7 @@ export type Valor = SQLInputValue;
 type Plantilla = TemplateStringsArray;
 
 /** Tagged templates: values are always bound, and the prepared statement is kept and reused. */
-export interface Sql {
+interface Sql {
   get<F = Record<string, unknown>>(texto: Plantilla, ...valores: Valor[]): F | undefined;
   all<F = Record<string, unknown>>(texto: Plantilla, ...valores: Valor[]): F[];
   run(texto: Plantilla, ...valores: Valor[]): { changes: number; lastInsertRowid: number };

@@ -9,7 +9,7 @@ import { porTurnos } from '../utils/porTurnos.ts';
 import { cadaCierto, enSegundoPlano } from '../utils/segundoPlano.ts';
 
 /** Failed attempts after which only a person tries again. */
-export const MAX_INTENTOS = 5;
+const MAX_INTENTOS = 5;
 
 export function iniciarReintentos(
   db: Base,

@@ -27,7 +27,7 @@ export function avisoDeStock(): RequestHandler {
 }
 
 /** A text that changes with any product's availability or stock and with any supply's stock. */
-export function firma(db: Base): string {
+function firma(db: Base): string {
   const filas = db.sql.get<{ productos: string | null; insumos: string | null }>`SELECT
     (SELECT group_concat(id || ':' || disponible || ':' || COALESCE(stock_actual, 'x'), ',' ORDER BY id)
       FROM productos WHERE eliminado = 0) AS productos,

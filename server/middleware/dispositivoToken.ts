@@ -28,7 +28,7 @@ declare global {
 }
 
 /** They authenticate in their own way or need no authentication. */
-export const RUTAS_PUBLICAS: readonly string[] = [
+const RUTAS_PUBLICAS: readonly string[] = [
   '/pago',
   '/uploads',
   '/api/health',

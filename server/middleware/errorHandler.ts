@@ -10,7 +10,7 @@ export const errorHandler: ErrorRequestHandler = (error: Partial<Fallo>, _req, r
   res.status(status).json(cuerpoDeFallo(error));
 };
 
-export function cuerpoDeFallo(error: Partial<Fallo>): Record<string, unknown> {
+function cuerpoDeFallo(error: Partial<Fallo>): Record<string, unknown> {
   const { message, codigo, segundos, intentos_restantes, pin, errores, advertencias } = error ?? {};
   const motivo = motivoDeFallo(error);
   return {

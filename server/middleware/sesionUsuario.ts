@@ -26,7 +26,7 @@ declare global {
 }
 
 /** Before anyone can log in, or for callers that identify themselves in their own way. */
-export const RUTAS_LIBRES: readonly string[] = [
+const RUTAS_LIBRES: readonly string[] = [
   '/api/health',
   '/api/actualizaciones/arranque',
   '/api/arranque',

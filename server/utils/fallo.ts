@@ -1,7 +1,7 @@
 import type { MensajeDeArchivo } from '../../comun/tipos/cartaArchivo.ts';
 
 /** What a business failure carries besides its message; the error step turns it into the answer. */
-export interface DatosDeFallo {
+interface DatosDeFallo {
   codigo?: string;
   segundos?: number;
   intentos_restantes?: number;

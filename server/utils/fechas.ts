@@ -41,7 +41,7 @@ export function limiteDiaUtc(ymd: string, finDelDia: boolean): string {
   return textoUtc(finDelDia ? new Date(anio, mes - 1, dia, 23, 59, 59, 999) : new Date(anio, mes - 1, dia));
 }
 
-export interface RangoUtc {
+interface RangoUtc {
   desdeUtc: string;
   hastaUtc: string;
   desdeYMD: string;

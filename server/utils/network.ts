@@ -1,6 +1,6 @@
 import { networkInterfaces } from 'node:os';
 
-export interface InterfazPropia {
+interface InterfazPropia {
   interfaz: string;
   direccion: string;
 }

@@ -8,7 +8,7 @@ export const FUENTE = {
   cursiva: 'Helvetica-Oblique',
 } as const;
 
-export interface OpcionesDePdf {
+interface OpcionesDePdf {
   titulo: string;
   /** The program's name when it is empty. */
   autor?: string;

@@ -13,7 +13,7 @@ export interface ColumnaXlsx {
   tipo: 'texto' | 'fecha' | 'dinero' | 'entero';
 }
 
-export interface HojaXlsx {
+interface HojaXlsx {
   hoja: string;
   columnas: readonly ColumnaXlsx[];
   filas: readonly Readonly<Record<string, Valor>>[];

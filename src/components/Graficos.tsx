@@ -3,7 +3,7 @@ import { type PointerEvent, type ReactNode, useState } from 'react';
 import { clases } from '../utils/clases.ts';
 import estilos from './Graficos.module.css';
 
-export interface ColumnaDeGrafico {
+interface ColumnaDeGrafico {
   valor: number;
   /** The part of the value that is drawn darker. */
   parte?: number;

@@ -1,7 +1,7 @@
 // Small stores outside React, for state that outlives the screen showing it.
 import { useSyncExternalStore } from 'react';
 
-export interface Almacen<T> {
+interface Almacen<T> {
   leer(): T;
   /** Takes the new value, or a function from the old one; the very same value tells nobody. */
   poner(cambio: T | ((antes: T) => T)): void;

@@ -3,7 +3,7 @@ import { crearAlmacen } from './almacen.ts';
 
 export type TipoAviso = 'ok' | 'error';
 
-export interface Aviso {
+interface Aviso {
   id: number;
   tipo: TipoAviso;
   texto: string;

@@ -2,7 +2,7 @@
 import { useEffect, useRef } from 'react';
 import { usarUltima } from './usarUltima.ts';
 
-export interface Capa {
+interface Capa {
   alEscapar?: (() => void) | undefined;
   /** Called by Enter where no button, form or text area takes it. */
   alAceptar?: (() => void) | undefined;

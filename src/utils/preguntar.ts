@@ -11,7 +11,7 @@ export interface Pregunta {
   volver?: string;
 }
 
-export interface PreguntaAbierta extends Pregunta {
+interface PreguntaAbierta extends Pregunta {
   id: number;
   responder(sigue: boolean): void;
 }

@@ -80,7 +80,7 @@ export function borrarAtras(valor: string, inicio: Posicion, fin: Posicion): Edi
 export const esNumeroParcial = (texto: string): boolean =>
   /^-?\d*\.?\d*$/.test(texto) && texto !== '.' && texto !== '-.';
 
-export interface Colocacion {
+interface Colocacion {
   altoVentana: number;
   altoPanel: number;
   arribaCampo: number;

@@ -51,7 +51,7 @@ export function leerColumnas(db: Base): Columnas {
 const RESTRICCION_DE_TABLA = /^(PRIMARY|UNIQUE|CHECK|FOREIGN|CONSTRAINT)\b/i;
 
 /** The definition of each column of each table, as written in the schema text. */
-export function leerEsquema(esquema: string): Map<string, Map<string, string>> {
+function leerEsquema(esquema: string): Map<string, Map<string, string>> {
   const texto = esquema.replace(/('(?:[^']|'')*')|--.*/g, (_todo, literal?: string) => literal ?? '');
   const tablas = new Map<string, Map<string, string>>();
   for (const cabeza of texto.matchAll(/CREATE TABLE IF NOT EXISTS (\w+)\s*\(/g)) {

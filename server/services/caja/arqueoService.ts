@@ -10,7 +10,7 @@ import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
 
-export const MAX_UNIDADES = 100_000;
+const MAX_UNIDADES = 100_000;
 const MAX_EFECTIVO = 1_000_000_000_000;
 
 const VALORES: readonly number[] = [...BILLETES, ...MONEDAS];
@@ -49,7 +49,7 @@ export function calcularArqueo(recuento: unknown, cambioBilletes?: unknown): Arq
   };
 }
 
-export function limpiarRecuento(recuento: unknown): Recuento {
+function limpiarRecuento(recuento: unknown): Recuento {
   if (typeof recuento !== 'object' || recuento === null || Array.isArray(recuento)) {
     throw fallo('El recuento no es válido', 400);
   }

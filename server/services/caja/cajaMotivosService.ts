@@ -4,7 +4,7 @@ import { type MotivoCaja, TIPOS_APERTURA, type TipoApertura } from '../../../com
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 
-export const TIPOS = TIPOS_APERTURA;
+const TIPOS = TIPOS_APERTURA;
 const MAX_TEXTO = 120;
 
 /** Entries first, then exits, then openings without money; each kind in Spanish alphabetical order. */

@@ -57,7 +57,7 @@ interface FilaSumable {
   repartidor_nombre?: string | null;
 }
 
-export function calcularResumen(filas: readonly FilaSumable[]): TotalesResumen {
+function calcularResumen(filas: readonly FilaSumable[]): TotalesResumen {
   const suma = { efectivoLocal: 0, efectivoReparto: 0, tarjetaLocal: 0, tarjetaReparto: 0 };
   const grupos = new Map<number | null, TotalesResumen['efectivoPorRepartidor'][number]>();
   for (const fila of filas) {
@@ -86,8 +86,7 @@ export function calcularResumen(filas: readonly FilaSumable[]): TotalesResumen {
   };
 }
 
-export const origenDe = (tipo: TipoPedido): 'reparto' | 'local' =>
-  tipo === 'delivery' ? 'reparto' : 'local';
+const origenDe = (tipo: TipoPedido): 'reparto' | 'local' => (tipo === 'delivery' ? 'reparto' : 'local');
 
 const leerCobrados = (db: Base, inicio: string, fin: string): FilaCobrada[] =>
   db.sql.all<FilaCobrada>`SELECT p.id, p.numero_dia, p.tipo, p.mesa_numero, p.direccion, p.total, p.estado,

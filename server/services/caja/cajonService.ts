@@ -28,7 +28,7 @@ import {
 
 /** ESC p 0 25 250: connector pin 2, on for 50 ms. It is sent alone: nothing is printed. */
 export const PULSO_CAJON = Buffer.from([0x1b, 0x70, 0x00, 0x19, 0xfa]);
-export const TIPOS = TIPOS_APERTURA;
+const TIPOS = TIPOS_APERTURA;
 const MAX_MOTIVO = 120;
 const MAX_ERROR = 300;
 
@@ -39,7 +39,7 @@ type Canal = ServidorIo | null | undefined;
 
 type Destinatario = Pick<DatosMovimiento, 'repartidorId' | 'proveedorId' | 'proveedorNombre'>;
 
-export interface DatosApertura extends Destinatario {
+interface DatosApertura extends Destinatario {
   tipo?: unknown;
   motivo?: unknown;
   importe?: unknown;
@@ -148,7 +148,7 @@ export async function abrirPorMovimiento(
   }
 }
 
-export function validarApertura(datos: DatosApertura): {
+function validarApertura(datos: DatosApertura): {
   tipo: TipoApertura;
   motivo: string;
   importe: number;

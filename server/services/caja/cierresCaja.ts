@@ -27,7 +27,7 @@ import {
   resumenPeriodo,
 } from './periodosCaja.ts';
 
-export interface DatosCierre {
+interface DatosCierre {
   /** Float in the drawer at the start of the period. */
   efectivoInicial?: unknown;
   efectivoContado?: unknown;
@@ -107,7 +107,7 @@ function cerrar(db: Base, datos: CierreComprobado): CierreCaja {
 }
 
 /** Without the report snapshot, which is heavy and read apart. */
-export function paraEnsenar(fila: FilaCierre): CierreCaja {
+function paraEnsenar(fila: FilaCierre): CierreCaja {
   const { informe_json: _foto, recuento_json: _recuento, ...cierre } = fila;
   return { ...cierre, recuento: detalleDeCierre(fila) };
 }

@@ -30,7 +30,7 @@ export interface FilaPago {
 }
 
 /** `pendiente` is what was due before this part. */
-export interface CobroQr {
+interface CobroQr {
   pagoId: number;
   importe: number;
   pendiente: number;
@@ -63,7 +63,7 @@ export function cancelarCobroQr(db: Base, pedidoId: number, pagoId: number): voi
     WHERE id = ${pagoId} AND pedido_id = ${pedidoId} AND parcial = 1 AND estado = 'iniciado'`;
 }
 
-export type Pagable = { ok: true } | { ok: false; motivo: string };
+type Pagable = { ok: true } | { ok: false; motivo: string };
 
 /** Whether a part still costs what its link says; `motivo` is for the payer. */
 export function comprobarPagoParcial(db: Base, pedido: PedidoConCuenta, pago: FilaPago | undefined): Pagable {

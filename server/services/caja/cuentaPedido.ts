@@ -10,7 +10,7 @@ export interface PedidoConCuenta {
   estado_pago: EstadoPago;
 }
 
-export interface EstadoDePago {
+interface EstadoDePago {
   estado_pago: EstadoPago;
   total: number;
   pendiente: number;
@@ -40,7 +40,7 @@ export function adjuntarCobrado<P extends PedidoConCuenta>(db: Base, pedidos: P[
   return pedidos.map((pedido) => Object.assign(pedido, cuentaDe(pedido, deCada.get(pedido.id) ?? [])));
 }
 
-export const listarCobros = (db: Base, pedidoId: number): CobroPedido[] => leerCobros(db, [pedidoId]);
+const listarCobros = (db: Base, pedidoId: number): CobroPedido[] => leerCobros(db, [pedidoId]);
 
 export const tieneCobros = (db: Base, pedidoId: number): boolean =>
   db.sql.get`SELECT 1 FROM cobros_pedido WHERE pedido_id = ${pedidoId} LIMIT 1` !== undefined;

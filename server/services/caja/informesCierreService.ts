@@ -205,7 +205,7 @@ function filaAbierta(db: Base, estado: EstadoDeCaja): CajaAbierta {
   };
 }
 
-export function arqueoDeCierre(db: Base, cierre: FilaCierre): CajaCerrada {
+function arqueoDeCierre(db: Base, cierre: FilaCierre): CajaCerrada {
   const caja = cierre.caja || PRINCIPAL;
   return {
     estado: 'cerrada',

@@ -18,14 +18,13 @@ import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';
 import { guardar as guardarMotivo } from './cajaMotivosService.ts';
 
-export const MAX_CONCEPTO = 120;
-export const MAX_NOTA = 300;
+const MAX_CONCEPTO = 120;
+const MAX_NOTA = 300;
 export const MAX_QUIEN = 60;
-export const CONCEPTO_REPARTIDOR = 'Pago a repartidor';
-export const CONCEPTO_ENTREGA = 'Entrega de efectivo de repartidor';
-export const CONCEPTO_PROVEEDOR = 'Pago a proveedor';
-export const CONCEPTO_ENTRADA_PROVEEDOR = 'Entrada de proveedor';
-export { TIPOS_MOVIMIENTO };
+const CONCEPTO_REPARTIDOR = 'Pago a repartidor';
+const CONCEPTO_ENTREGA = 'Entrega de efectivo de repartidor';
+const CONCEPTO_PROVEEDOR = 'Pago a proveedor';
+const CONCEPTO_ENTRADA_PROVEEDOR = 'Entrada de proveedor';
 
 /** Fields as a request brings them. */
 export interface DatosMovimiento {
@@ -178,7 +177,7 @@ export const recortar = (valor: unknown): string => String(valor ?? '').trim();
 
 export const indicado = (valor: unknown): boolean => recortar(valor) !== '';
 
-export const nombraProveedor = ({ proveedorId, proveedorNombre }: DatosMovimiento): boolean =>
+const nombraProveedor = ({ proveedorId, proveedorNombre }: DatosMovimiento): boolean =>
   indicado(proveedorId) || indicado(proveedorNombre);
 
 export function exigirImporte(valor: unknown, tipo: TipoMovimiento): number {

@@ -50,7 +50,7 @@ export function estadoDeCaja(db: Base, caja: string): EstadoDeCaja {
   return { caja, desde, hasta, ultimo, fondo, resumen, ...movimientos, efectivoEsperado };
 }
 
-export const tuvoVentas = ({ resumen }: Pick<EstadoDeCaja, 'resumen'>): boolean =>
+const tuvoVentas = ({ resumen }: Pick<EstadoDeCaja, 'resumen'>): boolean =>
   resumen.pedidosContados > 0 || resumen.ventasTotal !== 0;
 
 /** A float alone is no activity. */

@@ -122,7 +122,7 @@ function saldar(db: Base, pedidoId: number, usuario: number | null): void {
     WHERE id = ${pedidoId}`;
 }
 
-export interface ImporteDeParte {
+interface ImporteDeParte {
   importe: number;
   /** The lines it pays; null for a free amount. */
   detalle: LineaCobrada[] | null;

@@ -5,7 +5,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { origenDeCobro } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 
-export interface CobroAplicado {
+interface CobroAplicado {
   metodo_pago: MetodoPago;
   /** True when an unpaid order became paid now: only then is it invoiced. */
   nuevo: boolean;

@@ -11,27 +11,19 @@ import { lectorDeNombres } from '../equipos/equiposService.ts';
 import { type Anulacion, listar as listarAnulaciones } from '../pedidos/anulacionesService.ts';
 import { type Venta, ventasEntre } from './ventasPeriodo.ts';
 
-export interface PeriodoDeCaja {
+interface PeriodoDeCaja {
   desde: string;
   hasta: string;
   /** None: every till. */
   caja?: string | null;
 }
 
-export const ZONAS = [
-  'Terraza',
-  'Salón',
-  'Barra',
-  'Otras mesas',
-  'Sin mesa',
-  'Recogida',
-  'Domicilio',
-] as const;
+const ZONAS = ['Terraza', 'Salón', 'Barra', 'Otras mesas', 'Sin mesa', 'Recogida', 'Domicilio'] as const;
 type Zona = (typeof ZONAS)[number];
 
-export const LETRA_ZONA: Readonly<Record<string, Zona>> = { T: 'Terraza', S: 'Salón', B: 'Barra' };
+const LETRA_ZONA: Readonly<Record<string, Zona>> = { T: 'Terraza', S: 'Salón', B: 'Barra' };
 
-export const TIPOS_ANULACION: Readonly<Record<Anulacion['tipo'], string>> = {
+const TIPOS_ANULACION: Readonly<Record<Anulacion['tipo'], string>> = {
   linea: 'Línea quitada',
   cantidad: 'Cantidad rebajada',
   pedido: 'Pedido borrado',
@@ -57,7 +49,7 @@ export function partes(
   };
 }
 
-export function zonaDe({ tipo, mesa_numero }: { tipo: TipoPedido; mesa_numero: string | null }): Zona {
+function zonaDe({ tipo, mesa_numero }: { tipo: TipoPedido; mesa_numero: string | null }): Zona {
   if (tipo === 'delivery') return 'Domicilio';
   if (tipo === 'recogida') return 'Recogida';
   const mesa = (mesa_numero ?? '').trim();

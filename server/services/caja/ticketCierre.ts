@@ -16,9 +16,7 @@ import {
 import { fechaDeUtc, nowUtc } from '../../utils/fechas.ts';
 import { ANCHO, DOBLE, eur, fuerte, lineas, SEPARADOR, titular } from '../impresion/lineasTicket.ts';
 
-export { ANCHO };
-
-export interface TicketDeInforme {
+interface TicketDeInforme {
   local: string;
   informe: InformeCierre;
   iva?: IvaPorSeccion;

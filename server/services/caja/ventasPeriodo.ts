@@ -19,7 +19,7 @@ export interface Venta {
   lineas: LineaVendida[];
 }
 
-export interface LineaVendida {
+interface LineaVendida {
   nombre: string;
   familia: string;
   cantidad: number;

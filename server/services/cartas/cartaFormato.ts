@@ -55,7 +55,7 @@ export interface FamiliaDeArchivo extends FilaDeArchivo {
   productos: ProductoDeArchivo[];
 }
 
-export interface CartaNormalizada {
+interface CartaNormalizada {
   categorias: FamiliaDeArchivo[];
   instalacion?: string;
 }

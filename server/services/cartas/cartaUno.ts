@@ -14,7 +14,7 @@ export const FORMATO = 'carta-1';
 /** The reason of a failure travels in a heartbeat. */
 export const MAX_MOTIVO = 300;
 
-export type ResultadoCartaUno =
+type ResultadoCartaUno =
   | {
       ok: true;
       aplicada: boolean;

@@ -66,7 +66,7 @@ function emparejar<F extends { id: number; clave: string }>(
   return parejas;
 }
 
-export interface Nombrado {
+interface Nombrado {
   nombre: string;
   clave: string;
 }

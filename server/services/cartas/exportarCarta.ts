@@ -32,7 +32,7 @@ interface OpcionesDeExportacion {
   conIds?: boolean;
 }
 
-export type ArchivoDeCarta = ReturnType<typeof cartaParaArchivo>;
+type ArchivoDeCarta = ReturnType<typeof cartaParaArchivo>;
 
 /** One menu, or the whole catalogue without `canal`. */
 export function exportarCarta(

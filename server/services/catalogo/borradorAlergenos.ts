@@ -45,7 +45,7 @@ const reglas = Object.entries(PALABRAS).map(([alergeno, { empiezan, enteras }]) 
   regla: new RegExp(`(?<![a-z0-9])(?:${empiezan}${enteras ? `|(?:${enteras})(?![a-z0-9])` : ''})`),
 }));
 
-export interface TextosDeProducto {
+interface TextosDeProducto {
   nombre?: string | null;
   descripcion?: string | null;
   ingredientes?: readonly string[] | null;

@@ -152,7 +152,7 @@ function contarStock(
 }
 
 /** The product's own kitchen, its family's, or none at all. */
-export function cocinaDelCuerpo(valor: unknown): { cocina: number | null; sin_cocina: 0 | 1 } {
+function cocinaDelCuerpo(valor: unknown): { cocina: number | null; sin_cocina: 0 | 1 } {
   if (typeof valor === 'string' && valor.trim().toLowerCase() === 'ninguna')
     return { cocina: null, sin_cocina: 1 };
   if (sinValor(valor)) return { cocina: null, sin_cocina: 0 };

@@ -14,7 +14,7 @@ import { columnaDeProducto } from './matrizCanales.ts';
 
 export { crearCategoriaCumpleanos, guardarCanales, matrizCanales } from './matrizCanales.ts';
 
-export const ETIQUETAS: Record<Canal, string> = {
+const ETIQUETAS: Record<Canal, string> = {
   barra: 'la barra',
   kiosco: 'los kioscos',
   web: 'la carta web',

@@ -69,7 +69,7 @@ function ponerFamiliaEnCarta(db: Base, familiaId: number, carta: CartaDeCanal): 
   ).run(familiaId);
 }
 
-export function productoClonable(db: Base, productoId: number): Producto {
+function productoClonable(db: Base, productoId: number): Producto {
   const producto = leerProducto(db, productoId);
   if (!producto || producto.eliminado) throw fallo('Producto no encontrado', 404);
   const familia = db.sql.get<{
@@ -89,7 +89,7 @@ const nombresEnUso = (db: Base, categoriaId: number): Set<string> =>
       WHERE categoria_id = ${categoriaId} AND eliminado = 0`.map((fila) => comparable(fila.nombre)),
   );
 
-export function nombreLibre(db: Base, categoriaId: number, base: string): string {
+function nombreLibre(db: Base, categoriaId: number, base: string): string {
   const usados = nombresEnUso(db, categoriaId);
   return nombreDeCopia(base, (nombre) => usados.has(comparable(nombre)));
 }

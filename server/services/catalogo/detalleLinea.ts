@@ -28,7 +28,7 @@ const MAX_ENTRADAS = 60;
 const euros = (centimos: number): number => Math.round(Number(centimos) || 0) / 100;
 
 /** Name key of each ingredient of the product → its id; ingredients never seen before get theirs here. */
-export const ingredientesDelProducto = (db: Base, productoId: number): Map<string, number> =>
+const ingredientesDelProducto = (db: Base, productoId: number): Map<string, number> =>
   ingredienteIds(db, listarIngredientes(db, productoId));
 
 /** The detail to store with a line just priced, or null when it holds nothing but its product. */
@@ -93,7 +93,7 @@ export function detalleDeLinea(
 }
 
 /** Ids of the product's ingredients that the note removes. */
-export function sinDeNota(db: Base, productoId: number, notas: string | null): string[] {
+function sinDeNota(db: Base, productoId: number, notas: string | null): string[] {
   const sines = partesDeNota(notas).filter(esParteSin);
   if (!sines.length) return [];
   const ingredientes = ingredientesDelProducto(db, productoId);
@@ -102,11 +102,7 @@ export function sinDeNota(db: Base, productoId: number, notas: string | null): s
 }
 
 /** Approximate: today's steps, and one entry per part of the note instead of one per unit. */
-export function reconstruirDetalle(
-  db: Base,
-  productoId: number,
-  notas: string | null,
-): DetalleGuardado | null {
+function reconstruirDetalle(db: Base, productoId: number, notas: string | null): DetalleGuardado | null {
   const partes = partesDeNota(notas).filter((parte) => !esParteSin(parte));
   if (!partes.length) return null;
   const opciones = db.sql.all<OpcionElegida>`

@@ -1,7 +1,7 @@
 // A product or family that past orders still name is never removed: it is marked and hidden everywhere.
 import { type Base, esFalloDeRestriccion } from '../../db/sqlite.ts';
 
-export const estaEnPedidos = (db: Base, productoId: number): boolean =>
+const estaEnPedidos = (db: Base, productoId: number): boolean =>
   db.sql.get`SELECT 1 FROM items_pedido WHERE producto_id = ${productoId} LIMIT 1` !== undefined;
 
 /** Null when there is no such product. */

@@ -13,7 +13,7 @@ export type ExtrasDeUnaFamilia = Pick<FamiliaCompleta, 'extras' | 'extras_ingred
 export const tablaVacia = (): TablaExtras => ({ precio_defecto: null, precio_grande: null, precios: [] });
 
 /** The empty table without an id, or for a family that does not exist. */
-export const leerTablaExtras = (db: Base, familiaId: number | null | undefined): TablaExtras =>
+const leerTablaExtras = (db: Base, familiaId: number | null | undefined): TablaExtras =>
   (familiaId && extrasDeFamilias(db, [familiaId]).get(familiaId)?.extras_ingredientes) || tablaVacia();
 
 /** By family, with the same few queries whatever their number. */

@@ -15,18 +15,18 @@ import { ingredientesDeProductos } from './ingredientesService.ts';
 
 export { crearPartesDeExtras } from './partesDeExtras.ts';
 
-export interface ExtraPedido {
+interface ExtraPedido {
   texto: string;
   veces: number;
 }
 
-export interface ExtrasResueltos {
+interface ExtrasResueltos {
   partes: ParteExtra[];
   /** Cents to add to one unit of the line. */
   suplemento: number;
 }
 
-export const listarExtrasDeProducto = (db: Base, productoId: number): ExtraOfrecido[] =>
+const listarExtrasDeProducto = (db: Base, productoId: number): ExtraOfrecido[] =>
   extrasDeProductos(db, [productoId]).get(productoId) ?? [];
 
 /**
@@ -95,7 +95,7 @@ function extrasDelPasoPropio(db: Base, productoIds: readonly number[]): Map<numb
 }
 
 /** What a line asks for, in any of the forms that clients send; the same extra asked twice is one with its count. */
-export function normalizarPeticion(extras: unknown): ExtraPedido[] {
+function normalizarPeticion(extras: unknown): ExtraPedido[] {
   const entradas: unknown[] = Array.isArray(extras)
     ? extras
     : typeof extras === 'object' && extras !== null

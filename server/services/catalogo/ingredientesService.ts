@@ -41,7 +41,7 @@ export function guardarIngredientes(db: Base, productoId: number, ingredientes: 
 }
 
 /** «Sin queso» as a quick option says nothing new once cheese is an ingredient that can be taken off. */
-export function esOpcionSinIngrediente(opcion: unknown, ingredientes: readonly string[]): boolean {
+function esOpcionSinIngrediente(opcion: unknown, ingredientes: readonly string[]): boolean {
   const nombre = clave(opcion);
   return nombre.startsWith('sin ') && ingredientes.some((texto) => clave(texto) === nombre.slice(4));
 }

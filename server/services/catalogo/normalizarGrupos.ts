@@ -4,7 +4,7 @@ import { clave } from '../../../comun/nombres.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 
-export interface OpcionNormalizada {
+interface OpcionNormalizada {
   uid: number | null;
   texto: string;
   suplemento: number;

@@ -6,7 +6,7 @@ import { type Base, lista } from '../../db/sqlite.ts';
 import { leerDetalleGuardado } from './detalleGuardado.ts';
 import { idGrupo } from './idsEstables.ts';
 
-export interface LineaConNota {
+interface LineaConNota {
   producto_id: number | null;
   notas: string | null;
   detalle_json?: string | null;

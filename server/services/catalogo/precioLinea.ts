@@ -10,7 +10,7 @@ import { resolverExtras } from './extrasService.ts';
 import { sinQueNoSePuedenQuitar, textosSin } from './ingredientesService.ts';
 import { resolverSelecciones } from './selecciones.ts';
 
-export interface ProductoConPrecio {
+interface ProductoConPrecio {
   id: number;
   nombre: string;
   precio: number;
@@ -43,7 +43,7 @@ export interface AvisoSin {
   lleva: string[];
 }
 
-export interface LineaConPrecio {
+interface LineaConPrecio {
   precio: number;
   notas: string | null;
   detalle?: DetalleGuardado | null;

@@ -7,7 +7,7 @@ import type { OpcionElegida } from './detalleLinea.ts';
 import { listarGrupos } from './gruposService.ts';
 import { idsDeSelecciones } from './notaDeVoz.ts';
 
-export interface Eleccion {
+interface Eleccion {
   /** Menu order, each option once, with its count from two on. */
   textos: string[];
   /** Cents, over every unit chosen. */

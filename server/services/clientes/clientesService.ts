@@ -9,7 +9,7 @@ import { clienteConTelefono } from '../pedidos/clientesDePedido.ts';
 import { datosFiscales } from './datosFiscales.ts';
 
 /** The body of a creation or a correction. */
-export type DatosCliente = Record<string, unknown>;
+type DatosCliente = Record<string, unknown>;
 
 const MAX_BUSQUEDA = 8;
 

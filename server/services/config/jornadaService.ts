@@ -6,16 +6,16 @@ import { getConfig } from './configService.ts';
 
 export const CLAVE_FIN = 'jornada_fin';
 export const CLAVE_NOCHE = 'jornada_noche';
-export const POR_DEFECTO = { [CLAVE_FIN]: '06:00', [CLAVE_NOCHE]: '17:00' } as const;
+const POR_DEFECTO = { [CLAVE_FIN]: '06:00', [CLAVE_NOCHE]: '17:00' } as const;
 
-export interface Horas {
+interface Horas {
   fin: string;
   noche: string;
   finMin: number;
   nocheMin: number;
 }
 
-export interface Limites {
+interface Limites {
   inicio: string;
   fin: string;
 }
@@ -26,7 +26,7 @@ const UN_DIA_MIN = 24 * 60;
 const FORMATO_FECHA = 'La fecha debe tener el formato AAAA-MM-DD';
 
 /** Minutes since 00:00 of an hour text, or null when it is none. */
-export function aMinutos(valor: unknown): number | null {
+function aMinutos(valor: unknown): number | null {
   const partes = /^\s*([01]?\d|2[0-3]):([0-5]\d)\s*$/.exec(String(valor ?? ''));
   return partes ? Number(partes[1]) * 60 + Number(partes[2]) : null;
 }

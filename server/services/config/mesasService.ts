@@ -8,7 +8,7 @@ const MAXIMO_MESAS_POR_ZONA = 200;
 
 export const normalizarMesa = (mesa: unknown): string | null => reglas.normalizarMesa(mesa) || null;
 
-export const cantidadesMesas = (db: Base): (reglas.Zona & { cantidad: number })[] =>
+const cantidadesMesas = (db: Base): (reglas.Zona & { cantidad: number })[] =>
   reglas.ZONAS.map((zona) => ({
     ...zona,
     cantidad: reglas.leerCantidad(getConfig(db, zona.clave)) ?? zona.defecto,

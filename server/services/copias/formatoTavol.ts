@@ -20,7 +20,7 @@ const MAX_CABECERA = 64 * 1024;
 /** Each piece costs a trip to another thread: the usual 16 kB would make a copy several times slower. */
 const TROZO = 256 * 1024;
 
-export interface CabeceraTavol {
+interface CabeceraTavol {
   creada: string;
   version: string;
   resumen: ResumenDeCopia;

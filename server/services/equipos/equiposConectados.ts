@@ -2,7 +2,7 @@
 import type { Socket } from 'socket.io';
 import type { ServidorIo } from '../../utils/io.ts';
 
-export type EquiposConectados = Map<string, Socket>;
+type EquiposConectados = Map<string, Socket>;
 
 export function equiposConectados(io: ServidorIo): EquiposConectados {
   const servidor = io as ServidorIo & { equiposConectados?: EquiposConectados };

@@ -7,8 +7,8 @@ import { nowUtc } from '../../utils/fechas.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 
 /** Origins of money that comes without a device; they carry no till. */
-export const ORIGEN_MASTER = 'master';
-export const ORIGEN_ONLINE = 'online';
+const ORIGEN_MASTER = 'master';
+const ORIGEN_ONLINE = 'online';
 
 /** The terminal till that receives the principal's money while the principal has no till. */
 const CLAVE_DESTINO = 'caja_principal_destino';
@@ -26,7 +26,7 @@ export const idDeTerminal = (equipo: unknown): number | null =>
 
 // ---- Which till receives money
 
-export interface OrigenDeCobro {
+interface OrigenDeCobro {
   equipo: string;
   caja: string;
 }
@@ -161,7 +161,7 @@ export const listarCajas = (db: Base): Caja[] =>
     .map(({ id, nombre, principal, estado }) => ({ id, nombre, principal, estado }));
 
 /** Any till that ever existed: one that left the list can still be seen and closed. */
-export function cajaValida(db: Base, caja: unknown): boolean {
+function cajaValida(db: Base, caja: unknown): boolean {
   if (caja === PRINCIPAL) return true;
   const id = idDeTerminal(caja);
   return id !== null && db.sql.get`SELECT 1 FROM terminales WHERE id = ${id}` !== undefined;
@@ -183,7 +183,7 @@ export const idCanonico = (equipo: string): string => {
 
 // ---- Saving
 
-export type EquipoGuardado = Equipo & { principalRecupera?: true };
+type EquipoGuardado = Equipo & { principalRecupera?: true };
 
 export function guardarAjustes(db: Base, equipo: string, cambios: CambiosDeEquipo = {}): EquipoGuardado {
   const deImpresora = 'imprime_tickets' in cambios || 'impresora_nombre' in cambios;

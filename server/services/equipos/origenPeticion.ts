@@ -4,7 +4,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 
-export const CLAVE_TOKEN = 'dispositivos_token';
+const CLAVE_TOKEN = 'dispositivos_token';
 export const CABECERA_TOKEN = 'x-dispositivo-token';
 
 const LOCALES = new Set(['127.0.0.1', '::1', '::ffff:127.0.0.1']);

@@ -15,8 +15,7 @@ export interface FilaTerminal extends Terminal {
 
 export type Conectado = (id: number) => boolean;
 
-export type Autenticacion =
-  { ok: true; terminal: Terminal } | { ok: false; revocado?: true; terminal?: Terminal };
+type Autenticacion = { ok: true; terminal: Terminal } | { ok: false; revocado?: true; terminal?: Terminal };
 
 const UN_MINUTO_MS = 60_000;
 

@@ -18,7 +18,7 @@ import { registrar } from './auditoria.ts';
 const CLAVES_SERIES = ['fact_serie_simplificada', 'fact_serie_completa', 'fact_serie_rectificativa'] as const;
 const CLAVES_IVA = ['fact_iva_defecto', 'fact_iva_envio', 'fact_iva_bolsa'] as const;
 
-export const CLAVES = [
+const CLAVES = [
   'fact_emisor_nombre',
   'fact_emisor_nif',
   'fact_emisor_direccion',
@@ -31,7 +31,7 @@ export const CLAVES = [
 ] as const;
 type Clave = (typeof CLAVES)[number];
 
-export const POR_DEFECTO = {
+const POR_DEFECTO = {
   fact_serie_simplificada: 'A',
   fact_serie_completa: 'F',
   fact_serie_rectificativa: 'R',
@@ -45,7 +45,7 @@ const es = <C extends string>(claves: readonly C[], clave: string): clave is C =
   (claves as readonly string[]).includes(clave);
 
 /** The VAT rate on invoices of what has none of its own. */
-export const ivaGeneral = (db: Base): number => leerIva(db, 'fact_iva_defecto', 'iva_porcentaje');
+const ivaGeneral = (db: Base): number => leerIva(db, 'fact_iva_defecto', 'iva_porcentaje');
 
 export function leerAjustes(db: Base): AjustesFactura {
   const leer = (...claves: string[]): string => leerDato(db, ...claves);
@@ -67,11 +67,11 @@ export function leerAjustes(db: Base): AjustesFactura {
   };
 }
 
-export const valoresGuardados = (db: Base): Record<Clave, string> =>
+const valoresGuardados = (db: Base): Record<Clave, string> =>
   Object.fromEntries(CLAVES.map((clave) => [clave, leerDato(db, clave)])) as Record<Clave, string>;
 
 /** Warnings for the settings screen: nothing is ever refused because one of them fails. */
-export function comprobaciones(db: Base): ComprobacionFactura[] {
+function comprobaciones(db: Base): ComprobacionFactura[] {
   const ajustes = leerAjustes(db);
   const { nombre, direccion, telefono, email, ivaDefecto } = ajustes;
   const nif = validarNif(ajustes.nif);
@@ -139,10 +139,10 @@ export function comprobaciones(db: Base): ComprobacionFactura[] {
   ];
 }
 
-export type CambiosDeAjustes = Partial<Record<Clave, { antes: string; despues: string }>>;
+type CambiosDeAjustes = Partial<Record<Clave, { antes: string; despues: string }>>;
 
 /** All or nothing: one bad value saves none. */
-export function guardarAjustes(db: Base, datos: Record<string, unknown>): { cambios: CambiosDeAjustes } {
+function guardarAjustes(db: Base, datos: Record<string, unknown>): { cambios: CambiosDeAjustes } {
   const errores: string[] = [];
   const cambios: CambiosDeAjustes = {};
   for (const clave of CLAVES) {

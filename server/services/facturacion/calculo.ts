@@ -4,7 +4,7 @@ import { numeroDe, sinValor } from '../../utils/entradas.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
 import { limpiar } from './textos.ts';
 
-export { calcularLinea, totalesDe } from '../../../comun/calculoFactura.ts';
+export { totalesDe } from '../../../comun/calculoFactura.ts';
 
 const MAX_CANTIDAD = 10_000;
 const MAX_PRECIO = 100_000_000;

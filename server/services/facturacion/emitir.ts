@@ -19,7 +19,7 @@ import { quitarMarca } from './marcaReabierta.ts';
 import { formaDePago, lineasDePedido } from './pedidoEnFactura.ts';
 import { exigirFactura, insertar, sustituir, vigenteDePedido } from './registroFacturas.ts';
 
-export interface OpcionesDeEmision {
+interface OpcionesDeEmision {
   /** Used only when the order itself names no method. */
   metodoPago?: MetodoPago | null;
   /** YYYY-MM-DD; today by default. */
@@ -32,7 +32,7 @@ export interface OpcionesDeEmision {
 }
 
 /** `yaExistia`: nothing was issued, the invoice in force was given back. */
-export type FacturaEmitida = FacturaCompleta & { yaExistia: boolean };
+type FacturaEmitida = FacturaCompleta & { yaExistia: boolean };
 
 export function pedidoCobrado(db: Base, pedidoId: number): PedidoCompleto {
   const pedido = getPedidoCompleto(db, pedidoId);

@@ -21,7 +21,7 @@ import { leerAjustes } from './ajustes.ts';
 import { type AccionFactura, registrar } from './auditoria.ts';
 import { limpiarOpcional } from './textos.ts';
 
-export interface FacturaNueva {
+interface FacturaNueva {
   serie: string;
   fecha: string;
   tipo: TipoFactura;
@@ -86,7 +86,7 @@ export function guardarLineas(db: Base, facturaId: number, lineas: LineaFactura[
 export const leerLineas = (db: Base, facturaId: number): FilaLineaFactura[] =>
   db.sql.all<FilaLineaFactura>`SELECT * FROM fact_lineas WHERE factura_id = ${facturaId} ORDER BY orden, id`;
 
-export const obtener = (db: Base, id: number): FacturaCompleta | null => obtenerVarias(db, [id])[0] ?? null;
+const obtener = (db: Base, id: number): FacturaCompleta | null => obtenerVarias(db, [id])[0] ?? null;
 
 export const noExiste = (): Fallo => fallo('No existe la factura', 404);
 

@@ -3,7 +3,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { leerDetalleGuardado } from '../catalogo/detalleGuardado.ts';
 import { idProducto } from '../catalogo/idsEstables.ts';
 
-export interface LineaConDetalle {
+interface LineaConDetalle {
   producto_id: number;
   /** As stored, or already read. */
   detalle_json?: unknown;
@@ -16,7 +16,7 @@ interface Coste {
   origen: 'gestion' | 'manual';
 }
 
-export type CosteDeLinea = (Coste & { completo: true }) | { coste: null; completo: false; origen: null };
+type CosteDeLinea = (Coste & { completo: true }) | { coste: null; completo: false; origen: null };
 
 /** Reads every cost once, and then prices any number of lines from memory. */
 export function crearCalculadorDeCostes(db: Base) {

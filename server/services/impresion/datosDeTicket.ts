@@ -81,7 +81,7 @@ export const diaYHora = (instante: Date): [dia: string, hora: string] => [
 
 type DatosDeTipo = Pick<PedidoCompleto, 'tipo' | 'mesa_numero' | 'evento' | 'evento_nombre'>;
 
-export function tipoLinea({ tipo, mesa_numero: mesa, evento, evento_nombre: nombre }: DatosDeTipo): string {
+function tipoLinea({ tipo, mesa_numero: mesa, evento, evento_nombre: nombre }: DatosDeTipo): string {
   if (tipo !== 'mesa') return tipo === 'recogida' ? 'RECOGIDA' : 'DELIVERY';
   const cumple = evento === 'cumpleanos' ? ` - CUMPLEAÑOS${nombre ? ` ${nombre}` : ''}` : '';
   return `MESA ${mesa || '?'}${cumple}`;

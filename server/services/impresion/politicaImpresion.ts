@@ -28,7 +28,7 @@ export interface PoliticaImpresion {
   cocinasCopias: number;
 }
 
-export const TIPOS: readonly { id: TipoPedido; nombre: string }[] = [
+const TIPOS: readonly { id: TipoPedido; nombre: string }[] = [
   { id: 'mesa', nombre: 'Local' },
   { id: 'delivery', nombre: 'Domicilio' },
   { id: 'recogida', nombre: 'Recogida' },

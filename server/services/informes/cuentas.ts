@@ -30,7 +30,7 @@ export const deMenorAMayor = <Clave extends string, Fila extends Record<Clave, n
   clave: Clave,
 ): Fila[] => filas.toSorted((a, b) => a[clave] - b[clave]);
 
-export type Grupo<Elemento> = [Elemento, ...Elemento[]];
+type Grupo<Elemento> = [Elemento, ...Elemento[]];
 
 /** One row for each key, in the order in which the keys first appear. */
 export const agrupar = <Elemento, Clave, Fila>(

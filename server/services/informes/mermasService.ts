@@ -6,7 +6,7 @@ import { numeroDe, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alRegistrarMerma, redondear } from '../stock/stockService.ts';
 
-export interface DatosDeMerma {
+interface DatosDeMerma {
   producto_id?: unknown;
   /** For what is no product of the menu. */
   concepto?: unknown;

@@ -18,7 +18,7 @@ import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
 import { marcarPagoBorrado } from './enlaceBorrado.ts';
 import { estaAutorizado, type Notificacion } from './redsys.ts';
 
-export interface Anotacion {
+interface Anotacion {
   /** `desconocida`: no payment has that order number. `repetida`: told before, so nothing changes. */
   tipo: 'desconocida' | 'denegada' | 'cobrada' | 'repetida' | 'rechazada';
   /** The payment that the gateway authorised, unless the order refused it. */

@@ -17,7 +17,7 @@ const EURO = '978';
 const AUTORIZACION = '0';
 
 /** What the browser posts, in this order. */
-export interface CamposRedsys {
+interface CamposRedsys {
   Ds_SignatureVersion: string;
   Ds_MerchantParameters: string;
   Ds_Signature: string;
@@ -31,7 +31,7 @@ export interface PeticionDePago {
   order: string;
 }
 
-export interface OpcionesDePeticion {
+interface OpcionesDePeticion {
   urlOk: string;
   urlKo: string;
   urlNotificacion: string;
@@ -149,7 +149,7 @@ export function estaAutorizado({ Ds_Response }: Record<string, unknown>): boolea
 }
 
 /** Requests and notices are signed alike, over the Base64 text as it travels. */
-export const firmar = (clave: string, order: string, parametros: string): string =>
+const firmar = (clave: string, order: string, parametros: string): string =>
   createHmac('sha256', derivarClave(clave, order)).update(parametros).digest('base64');
 
 /** Each order number has its own key: itself encrypted with the merchant's. */

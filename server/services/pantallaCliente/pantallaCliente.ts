@@ -17,7 +17,7 @@ import { crearMostrador, type DependenciasDeMostrador, EN_ESPERA, type Mostrador
 const MAX_ESPERA_MS = 25_000;
 
 /** What a display brings with each question. */
-export interface Credenciales {
+interface Credenciales {
   tokenPantalla: string | undefined;
   tokenTerminal: string | undefined;
   /** It asks from the principal PC itself. */

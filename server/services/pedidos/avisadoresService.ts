@@ -5,8 +5,8 @@ import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { getConfig } from '../config/configService.ts';
 
-export const CLAVE_CANTIDAD = 'avisadores_cantidad';
-export const CANTIDAD_POR_DEFECTO = 20;
+const CLAVE_CANTIDAD = 'avisadores_cantidad';
+const CANTIDAD_POR_DEFECTO = 20;
 const CANTIDAD_MAXIMA = 200;
 const NUMERO_MAXIMO = 999;
 

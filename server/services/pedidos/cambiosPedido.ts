@@ -15,7 +15,7 @@ import { guardarPagaCon } from './pagaCon.ts';
 
 const MAX_PROPINA = 100_000;
 
-export interface DatosDeEntrega {
+interface DatosDeEntrega {
   /** Absent: the order's own address. */
   direccion?: unknown;
   nombre?: unknown;

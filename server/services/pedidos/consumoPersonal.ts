@@ -19,7 +19,7 @@ export function recalcularTotal(db: Base, pedidoId: number): void {
 }
 
 /** Always starts from the menu price, so it may run any number of times. Gifts are never reduced. */
-export function aplicarDescuentoALineas(db: Base, pedidoId: number): void {
+function aplicarDescuentoALineas(db: Base, pedidoId: number): void {
   const pedido = db.sql.get<Pick<FilaPedido, 'descuento_personal'>>`
     SELECT descuento_personal FROM pedidos WHERE id = ${pedidoId}`;
   const porcentaje = pedido?.descuento_personal ?? 0;

@@ -4,7 +4,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { nombreDeEquipo } from '../equipos/equiposService.ts';
 
 /** A device repeats its mark while the order stays open; one that fell silent stops counting. */
-export const CADUCA_MS = 45_000;
+const CADUCA_MS = 45_000;
 
 const marcas = new Map<number, Map<string, number>>();
 

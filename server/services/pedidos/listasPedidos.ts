@@ -13,7 +13,7 @@ import { hoyYMD, limiteDiaUtc, rangoUtc } from '../../utils/fechas.ts';
 import { adjuntarCamareros } from '../personal/camarerosService.ts';
 import { completarPedidos, datosWebDePedidos, leerClientes, lineasDePedidos } from './pedidoCompleto.ts';
 
-export const FINALIZADOS_ANTERIORES = 100;
+const FINALIZADOS_ANTERIORES = 100;
 const MAX_FINALIZADOS = 1_000_000;
 
 /**

@@ -19,7 +19,7 @@ const MENSAJE_POR_TIPO: Record<TipoPedido, (local: string) => string> = {
 export const intentarNotificar = (db: Base, io: ServidorIo | null, pedidoId: number): Promise<void> =>
   enFila(db, `notificacion:${pedidoId}`, () => intentar(db, io, pedidoId));
 
-export const getNotificacion = (db: Base, pedidoId: number): NotificacionPedido | undefined =>
+const getNotificacion = (db: Base, pedidoId: number): NotificacionPedido | undefined =>
   db.sql.get<NotificacionPedido>`SELECT * FROM notificaciones
     WHERE pedido_id = ${pedidoId} ORDER BY id DESC LIMIT 1`;
 

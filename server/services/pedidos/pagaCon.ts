@@ -6,9 +6,8 @@ import { fallo } from '../../utils/fallo.ts';
 import { estadoCuenta } from '../caja/cuentaPedido.ts';
 import { exigirPedido } from './cambiarPedido.ts';
 
-export const MAX_PAGA_CON_CENTIMOS = 1_000_000;
-export const PAGA_CON_SOLO_A_DOMICILIO =
-  '«El cliente paga con…» solo se puede indicar en un pedido a domicilio';
+const MAX_PAGA_CON_CENTIMOS = 1_000_000;
+const PAGA_CON_SOLO_A_DOMICILIO = '«El cliente paga con…» solo se puede indicar en un pedido a domicilio';
 
 /** Cents stored, or null when cleared: what the driver works the change out from. */
 export function guardarPagaCon(db: Base, pedidoId: number, euros: unknown): number | null {

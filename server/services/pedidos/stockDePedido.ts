@@ -25,12 +25,7 @@ export function ajustarStockProducto(db: Base, productoId: number, delta: number
 }
 
 /** The articles behind the line's chosen options, all or none; a fault here never stops an order. */
-export function ajustarStockOpciones(
-  db: Base,
-  detalle: string | null,
-  productoId: number,
-  delta: number,
-): void {
+function ajustarStockOpciones(db: Base, detalle: string | null, productoId: number, delta: number): void {
   if (!delta || !detalle) return;
   try {
     transaccion(db, () => {

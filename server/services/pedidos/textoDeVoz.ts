@@ -19,7 +19,7 @@ const CLAVES_PRECIO = ['precio_unitario', 'precio', 'precio_ud', 'precio_unidad'
 const CLAVES_TEXTO = ['texto', 'pedido', 'descripcion', 'detalle', 'resumen', 'valor'];
 const PROFUNDIDAD_MAXIMA = 3;
 
-export interface CamposDeLinea {
+interface CamposDeLinea {
   producto: string;
   cantidad: number;
   modificacion: string;
@@ -89,7 +89,7 @@ export function camposDeLinea(objeto: Objeto, profundidad = 0): CamposDeLinea | 
 }
 
 /** Parts between the commas that stand outside brackets. */
-export function dividirRespetandoParentesis(texto: string): string[] {
+function dividirRespetandoParentesis(texto: string): string[] {
   const partes = [''];
   let nivel = 0;
   for (const letra of texto) {

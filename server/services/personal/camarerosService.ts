@@ -6,7 +6,7 @@ import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { numeroDe, sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 
-export const MAX_NOMBRE = 40;
+const MAX_NOMBRE = 40;
 
 interface FilaCamarero {
   id: number;

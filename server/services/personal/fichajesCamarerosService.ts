@@ -17,8 +17,8 @@ import { obtenerCamarero } from './camarerosService.ts';
 import { instante, siguienteId } from './registroHorario.ts';
 import { bloqueado } from './sesionesService.ts';
 
-export const MAX_FALLOS = 5;
-export const BLOQUEO_MS = 60_000;
+const MAX_FALLOS = 5;
+const BLOQUEO_MS = 60_000;
 
 interface Intento {
   fallos: number;
@@ -26,7 +26,7 @@ interface Intento {
   hasta: number;
 }
 
-export interface ResultadoDeFichaje {
+interface ResultadoDeFichaje {
   fichaje: FichajeCamarero;
   estado: EstadoCamarero;
 }
@@ -63,7 +63,7 @@ export function ficharConCodigo(
   });
 }
 
-export const estadoDe = (db: Base, camareroId: number): EstadoCamarero =>
+const estadoDe = (db: Base, camareroId: number): EstadoCamarero =>
   estadoTras(
     db.sql.get<Ultimo>`SELECT tipo, fecha_hora FROM fichajes_camareros WHERE camarero_id = ${camareroId}
       ORDER BY seq DESC LIMIT 1`,

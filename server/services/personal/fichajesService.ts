@@ -16,7 +16,7 @@ import { asegurarGseq, cursorDe } from '../gestion/secuencias.ts';
 import { instante, leerFiltro, leerLimite, siguienteId } from './registroHorario.ts';
 import { identificar } from './sesionesService.ts';
 
-export const TIPOS: readonly TipoFichaje[] = ['entrada', 'salida', 'pausa_inicio', 'pausa_fin'];
+const TIPOS: readonly TipoFichaje[] = ['entrada', 'salida', 'pausa_inicio', 'pausa_fin'];
 
 const ESTADO_TRAS: Record<TipoFichaje, EstadoDeTrabajo> = {
   entrada: 'trabajando',
@@ -77,7 +77,7 @@ export async function fichar(
   });
 }
 
-export const estadoDe = (db: Base, usuarioId: number): EstadoFichaje =>
+const estadoDe = (db: Base, usuarioId: number): EstadoFichaje =>
   estadoTras(
     db.sql.get<Ultimo>`SELECT tipo, fecha_hora FROM fichajes WHERE usuario_id = ${usuarioId}
       ORDER BY seq DESC LIMIT 1`,
@@ -94,7 +94,7 @@ export const listaEstados = (db: Base): UsuarioQueFicha[] =>
     ...estadoTras(fila),
   }));
 
-export interface FiltroDeFichajes {
+interface FiltroDeFichajes {
   desde?: unknown;
   hasta?: unknown;
   usuarioId?: unknown;

@@ -69,7 +69,7 @@ export function resumen(
 }
 
 /** Both ends included; without dates, today. */
-export function limitesDeDias(
+function limitesDeDias(
   desde: unknown,
   hasta: unknown,
   ahora = Date.now(),

@@ -1,7 +1,7 @@
 import type { Usuario } from '../../../comun/tipos/usuario.ts';
 import type { Base } from '../../db/sqlite.ts';
 
-export interface AccionAnotada {
+interface AccionAnotada {
   usuario: Usuario;
   metodo: string;
   ruta: string;

@@ -7,10 +7,10 @@ import { hashToken } from '../equipos/terminalesService.ts';
 import { validarPin, verificarSecreto } from './secretos.ts';
 import { type FilaUsuario, obtener, publico } from './usuariosService.ts';
 
-export const MAX_FALLOS = 5;
-export const BLOQUEO_MS = 60_000;
-export const ELEVACION_MS = 600_000;
-export const INACTIVIDAD_MAX_MS = 43_200_000;
+const MAX_FALLOS = 5;
+const BLOQUEO_MS = 60_000;
+const ELEVACION_MS = 600_000;
+const INACTIVIDAD_MAX_MS = 43_200_000;
 const REFRESCO_USO_MS = 60_000;
 const MAX_DISPOSITIVO = 60;
 

@@ -6,9 +6,9 @@ import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
 import { hashSecreto, validarPin, verificarSecreto } from './secretos.ts';
 
-export const TIPOS: readonly TipoPin[] = ['supervisor', 'invitaciones', 'facturas'];
-export const MAX_FALLOS = 5;
-export const BLOQUEO_MS = 300_000;
+const TIPOS: readonly TipoPin[] = ['supervisor', 'invitaciones', 'facturas'];
+const MAX_FALLOS = 5;
+const BLOQUEO_MS = 300_000;
 const MAX_APLICADOS = 30;
 
 const NOMBRES: Record<TipoPin, string> = {
@@ -101,7 +101,7 @@ export async function quitarPin(
   return guardarPin(db, secundario, null);
 }
 
-export interface ResultadoDeOrden {
+interface ResultadoDeOrden {
   resultado: 'aplicado' | 'repetido' | 'caducado' | 'invalido';
   motivo?: string;
 }

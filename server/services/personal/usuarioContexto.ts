@@ -2,7 +2,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Usuario } from '../../../comun/tipos/usuario.ts';
 
-export interface ContextoDePeticion {
+interface ContextoDePeticion {
   usuario?: Usuario | null;
   motivo?: string | null;
   /** `principal`, or `t` and the number of a paired terminal. */

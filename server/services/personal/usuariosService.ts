@@ -8,9 +8,9 @@ import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { hashSecreto, validarPin } from './secretos.ts';
 
-export const ROLES: readonly Rol[] = ['dueno', 'encargado', 'caja', 'cocina', 'repartidor'];
+const ROLES: readonly Rol[] = ['dueno', 'encargado', 'caja', 'cocina', 'repartidor'];
 export const ROLES_CON_PIN_EN_MASTER: readonly Rol[] = ['dueno', 'encargado', 'repartidor'];
-export const MIN_PASSWORD = 6;
+const MIN_PASSWORD = 6;
 
 const MAX_NOMBRE = 40;
 
@@ -29,7 +29,7 @@ export interface FilaUsuario extends Usuario {
 }
 
 /** As they arrive from outside: every value is checked here. */
-export interface DatosDeUsuario {
+interface DatosDeUsuario {
   nombre?: unknown;
   rol?: unknown;
   pin?: unknown;

@@ -25,7 +25,7 @@ const MAX_NOMBRE = 40;
 /** Absent while this PC is not enrolled. */
 type Cliente = Pick<ClienteMaster, 'altaTerminal' | 'comprobarTerminal'> | undefined;
 
-export interface DatosAlta {
+interface DatosAlta {
   codigo?: unknown;
   nombre?: unknown;
   /** The terminal's machine fingerprint. */
@@ -33,7 +33,7 @@ export interface DatosAlta {
   ip?: string | null;
 }
 
-export interface Alta {
+interface Alta {
   token: string;
   terminal: Terminal;
   /** An earlier row of the same PC was used again: it keeps its till. */
@@ -83,7 +83,7 @@ export async function altaTerminal(
   );
 }
 
-export interface CodigoComprobado {
+interface CodigoComprobado {
   ok: true;
   valido: boolean;
   reintento?: true;

@@ -4,7 +4,7 @@ import type { DireccionLocal, EstadoCortafuegos } from '../../../comun/tipos/red
 import { interfacesIPv4 } from '../../utils/network.ts';
 
 export const NOMBRE_REGLA = 'Tavol (red local)';
-export const NOMBRE_REGLA_MDNS = 'Tavol (mDNS)';
+const NOMBRE_REGLA_MDNS = 'Tavol (mDNS)';
 
 type Ejecutar = (script: string, limiteMs?: number) => Promise<{ codigo: number; salida: string }>;
 
@@ -26,7 +26,7 @@ export function direccionesLocales(port: number): DireccionLocal[] {
   return reales.length ? reales : todas;
 }
 
-export function ejecutarPowerShell(script: string, limiteMs = 20_000): ReturnType<Ejecutar> {
+function ejecutarPowerShell(script: string, limiteMs = 20_000): ReturnType<Ejecutar> {
   const argumentos = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script];
   return new Promise((resolver) => {
     execFile('powershell.exe', argumentos, { timeout: limiteMs, windowsHide: true }, (error, stdout) => {
@@ -81,7 +81,7 @@ export async function estadoFirewall(entorno: Partial<Entorno> = {}): Promise<Es
   return { soportado: true, ...interpretarEstado(salida, ruta) };
 }
 
-export const scriptCrearRegla = (ruta: string): string => `
+const scriptCrearRegla = (ruta: string): string => `
 $ErrorActionPreference = 'Stop'
 Remove-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA)} -ErrorAction SilentlyContinue
 New-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA)} -Direction Inbound -Action Allow -Protocol TCP -Program ${literal(ruta)} -Profile Private,Domain | Out-Null
@@ -93,12 +93,12 @@ New-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA_MDNS)} -Direction Inboun
  * The script travels encoded, so that no quoting can break it on its way through the administrator prompt.
  * Without `Stop`, a prompt that the user refuses would end with code 0.
  */
-export function comandoElevado(ruta: string): string {
+function comandoElevado(ruta: string): string {
   const codificado = Buffer.from(scriptCrearRegla(ruta), 'utf16le').toString('base64');
   return `$ErrorActionPreference = 'Stop'; $p = Start-Process powershell.exe -Verb RunAs -Wait -PassThru -WindowStyle Hidden -ArgumentList '-NoProfile','-ExecutionPolicy','Bypass','-EncodedCommand','${codificado}'; exit $p.ExitCode`;
 }
 
-export interface ResultadoApertura {
+interface ResultadoApertura {
   ok: boolean;
   firewall?: EstadoCortafuegos;
   motivo?: string;

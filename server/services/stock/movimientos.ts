@@ -15,12 +15,12 @@ import {
   redondear,
 } from './articulos.ts';
 
-export const TIPOS_MOVIMIENTO = ['venta', 'entrada', 'ajuste', 'merma', 'recuento'] as const;
-export type TipoMovimiento = (typeof TIPOS_MOVIMIENTO)[number];
+const TIPOS_MOVIMIENTO = ['venta', 'entrada', 'ajuste', 'merma', 'recuento'] as const;
+type TipoMovimiento = (typeof TIPOS_MOVIMIENTO)[number];
 
 const TIPOS_DE_AJUSTE: readonly unknown[] = ['entrada', 'ajuste', 'merma'];
 
-export interface Movimiento {
+interface Movimiento {
   articulo: string;
   tipo: TipoMovimiento;
   /** Signed; 0 leaves no movement. */
@@ -34,7 +34,7 @@ export interface Movimiento {
 }
 
 /** What the inventory screen sends, as it comes. */
-export interface CambiosDeArticulo {
+interface CambiosDeArticulo {
   unidad?: unknown;
   minimo?: unknown;
   categoria?: unknown;

@@ -15,7 +15,7 @@ import { limpiarCampos, validarNombre } from './datosProveedor.ts';
 export * from './datosProveedor.ts';
 
 /** `fin` is left out. */
-export interface Rango {
+interface Rango {
   inicio: string;
   fin: string;
 }

@@ -43,7 +43,7 @@ export function consultarCliente(db: Base, telefono: unknown): ClienteConsultado
 }
 
 /** The one form in which numbers are compared, whatever their layout or prefix; null for what is no number. */
-export function normalizarTelefono(valor: unknown): string | null {
+function normalizarTelefono(valor: unknown): string | null {
   const cifras = String(valor ?? '')
     .replace(/\D/g, '')
     .slice(-9);

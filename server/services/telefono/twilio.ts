@@ -7,7 +7,7 @@ const DIRECCION = 'https://api.twilio.com';
 const ESPERA_MS = 15_000;
 const MAX_DETALLE = 300;
 
-export interface Mensaje {
+interface Mensaje {
   to: string | null | undefined;
   /** Anything but "whatsapp" goes by SMS. */
   canal?: unknown;

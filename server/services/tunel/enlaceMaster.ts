@@ -50,7 +50,7 @@ export function ultimaConexionCorrecta(db: Base): number | null {
   return [ultimoOk, getConfig(db, 'tunel_alta_en') ?? ''].map(Date.parse).find(Number.isFinite) ?? null;
 }
 
-export interface EstadoDeAltas {
+interface EstadoDeAltas {
   /** Terminals can pair here now. */
   alta: boolean;
   motivo: 'sin_activar' | 'rechazado' | 'sin_conexion' | null;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 export type Log = Record<'info' | 'warn' | 'error', (mensaje: unknown) => void>;
 
-export interface LogTunel extends Log {
+interface LogTunel extends Log {
   ruta: string;
   /** Whole lines, oldest first, across the rotated files. */
   leerUltimas(n?: number): string[];

@@ -6,7 +6,7 @@ import { xmldom } from './paquetes.ts';
 import { enviar } from './salida.ts';
 import { DECLARACION } from './xml.ts';
 
-export type Veredicto = { ok: true; csvRvs: string | null } | { ok: false; motivo: string };
+type Veredicto = { ok: true; csvRvs: string | null } | { ok: false; motivo: string };
 
 const SERVICIO = '/wlpl/TIKE-CONT/ws/SistemaFacturacion/VerifactuSOAP';
 const ENDPOINTS = {

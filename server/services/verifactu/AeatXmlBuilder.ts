@@ -9,12 +9,12 @@ export interface IdFactura {
   fechaExpedicion: string;
 }
 
-export interface Persona {
+interface Persona {
   nombreRazon: string;
   nif: string;
 }
 
-export interface DetalleDeIva {
+interface DetalleDeIva {
   tipoImpositivo: string;
   baseImponible: string;
   cuotaRepercutida: string;

@@ -56,7 +56,7 @@ const TITULOS = {
 const LATIDO_VIGENTE_MS = 120_000;
 const ESPERA_PRIMER_LATIDO_MS = 90_000;
 
-export interface EstadoSimple {
+interface EstadoSimple {
   clave: keyof typeof TITULOS;
   titulo: string;
   detalle: string;

@@ -3,7 +3,7 @@ import { Boton } from '../Boton.tsx';
 import { alFinal, Modal } from '../Modal.tsx';
 import estilos from './formularios.module.css';
 
-export type Revision = ReturnType<typeof usarRevision>;
+type Revision = ReturnType<typeof usarRevision>;
 
 /** A change is typed, reviewed and sent; a refusal goes back to the form with its reason. */
 export function usarRevision() {

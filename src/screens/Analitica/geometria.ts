@@ -5,7 +5,7 @@ export const ALTO_GRAFICO = 260;
 export const MARGEN = 24;
 export const SUELO = ALTO_GRAFICO - MARGEN;
 
-export interface Punto {
+interface Punto {
   x: number;
   y: number;
 }

@@ -113,7 +113,7 @@ export function opcionesDestinoMovimiento(
 
 const MAX_RESUMEN = 120;
 
-export type CamposDeDestino = Pick<
+type CamposDeDestino = Pick<
   NuevaApertura,
   'proveedor_id' | 'proveedor_nombre' | 'repartidor_id' | 'guardar_motivo'
 > & { concepto?: string };

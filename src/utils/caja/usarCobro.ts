@@ -8,7 +8,7 @@ import type { CobroPendiente } from './cobroPendiente.ts';
 import { cancelarPantalla, enviarCobroPantalla, enviarGraciasPantalla } from './pantallaCliente.ts';
 
 /** What the customer pays with. `entregado`: cents of the cash handed over, null while nothing valid is typed. */
-export interface Entrega {
+interface Entrega {
   metodo: MetodoPago | null;
   entregado: number | null;
 }
@@ -20,7 +20,7 @@ export interface Pago {
   yaCobradoCon?: MetodoPago;
 }
 
-export interface Cobro {
+interface Cobro {
   /** Exists from the first attempt to charge it. */
   pedido: PedidoCompleto | null;
   /** Cents still due. */

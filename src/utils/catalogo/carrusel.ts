@@ -155,7 +155,7 @@ export function resultado(
   };
 }
 
-export interface SinCambios {
+interface SinCambios {
   elegidas: Elegidas;
   /** The size taken by itself. */
   tamano: string;

@@ -101,7 +101,7 @@ export const idsDePasos = (grupos: readonly GrupoEnEditor[]): string[] => [
 export const pasosPlegados = (esNuevo: boolean, grupos: readonly GrupoEnEditor[]): string[] =>
   esNuevo ? [] : idsDePasos(grupos);
 
-export type Titulos = Record<PasoFijo, string>;
+type Titulos = Record<PasoFijo, string>;
 
 export const titulosPasos = (titulos: TitulosPasos | null | undefined): Titulos => ({
   ingredientes: titulos?.ingredientes ?? '',

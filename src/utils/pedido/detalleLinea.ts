@@ -3,7 +3,7 @@ import { textoExtra } from '../../../comun/extras.ts';
 import { esParteSin, partesDeNota } from '../../../comun/notas.ts';
 import type { LineaEnCurso } from './pedidoEnCurso.ts';
 
-export interface GrupoDeDetalle {
+interface GrupoDeDetalle {
   tipo: 'opciones' | 'mitad' | 'extras' | 'sin' | 'nota';
   textos: string[];
 }

@@ -36,7 +36,7 @@ export interface LineaEnCurso {
   invitacion?: TipoInvitacion;
 }
 
-export interface ExtraEnCurso {
+interface ExtraEnCurso {
   id: string;
   concepto: string;
   importe: number;

@@ -8,7 +8,7 @@ import { mensajeDeError } from '../errores.ts';
  */
 export type Carga = 'pedida' | 'deFondo' | 'callada';
 
-export interface EstadoDeConsulta<T> {
+interface EstadoDeConsulta<T> {
   datos: T | undefined;
   cargando: boolean;
   error: string;

@@ -11,7 +11,7 @@ export function huellaTexto(texto: string): string {
   return (huella >>> 0).toString(36);
 }
 
-export interface ClaveDeEnvio {
+interface ClaveDeEnvio {
   /** The same key for the same body until `olvidar`. */
   para(cuerpo: unknown): string;
   /** What was sent is settled or gone: the same body is a new request from now on. */

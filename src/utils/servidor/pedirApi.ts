@@ -37,7 +37,7 @@ type Cabeceras = Record<string, string>;
 const INTENTOS_MAXIMOS = 8;
 
 /** What the client needs of the window; tests play it. */
-export interface Entorno {
+interface Entorno {
   fetch: typeof fetch;
   urlApi(): string;
   canalActual(): string;

@@ -5,7 +5,7 @@ import { crearAlmacen, usarAlmacen } from '../almacen.ts';
 import { ErrorApi } from '../errores.ts';
 import { guardarMemoria, leerMemoria } from '../memoria.ts';
 
-export interface Sesion {
+interface Sesion {
   /** Empty when nobody is logged in. */
   token: string;
   usuario: Usuario | null;
@@ -13,12 +13,12 @@ export interface Sesion {
   pantallas: IdPantalla[] | null;
 }
 
-export type DatosDeSolicitud =
+type DatosDeSolicitud =
   | { tipo: 'pin'; datos: { tipo: string; mensaje: string | null }; llamada?: Promise<void> }
   | { tipo: 'elevacion'; datos: null }
   | { tipo: 'motivo'; datos: string };
 
-export type Solicitud = DatosDeSolicitud & {
+type Solicitud = DatosDeSolicitud & {
   id: number;
   resolver(valor: unknown): void;
   rechazar(error: Error): void;

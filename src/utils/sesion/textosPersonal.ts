@@ -1,7 +1,7 @@
 import type { EstadoDeTrabajo } from '../../../comun/tipos/fichaje.ts';
 import { ErrorApi, mensajeDeError } from '../errores.ts';
 
-export const ETIQUETAS_ROL: Readonly<Record<string, string>> = {
+const ETIQUETAS_ROL: Readonly<Record<string, string>> = {
   dueno: 'Dueño',
   encargado: 'Encargado',
   caja: 'Caja',

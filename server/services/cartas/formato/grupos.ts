@@ -14,7 +14,7 @@ export interface Vinculo {
   categoria: string | null;
 }
 
-export interface OpcionDeArchivo {
+interface OpcionDeArchivo {
   idArchivo?: string;
   texto: string;
   suplemento: number;

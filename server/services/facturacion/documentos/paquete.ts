@@ -22,7 +22,7 @@ const MAX_RESUMEN = 5000;
 
 type Encargo = Required<OpcionesDePaquete> & { ids: number[] };
 
-export interface PaqueteHecho {
+interface PaqueteHecho {
   paquete: PaqueteDeFacturas;
   /** In the order of the PDF. */
   ids: number[];

@@ -16,13 +16,13 @@ export interface Letra {
 }
 
 /** By default, the whole width between the margins. */
-export interface Franja {
+interface Franja {
   x?: number;
   ancho?: number;
   alinear?: 'left' | 'right' | 'center';
 }
 
-export interface ColumnaPdf {
+interface ColumnaPdf {
   titulo: string;
   x: number;
   ancho: number;

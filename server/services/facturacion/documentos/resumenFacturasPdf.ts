@@ -36,7 +36,7 @@ const POR_PERIODO = columnasDesde(MARGEN, HUECO, [
   ...IMPORTES,
 ]);
 
-export interface OpcionesDeResumen {
+interface OpcionesDeResumen {
   agrupar: Agrupacion;
   /** How many invoices of the same dates are not in it. */
   fueraDelPeriodo: number;

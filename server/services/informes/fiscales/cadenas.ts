@@ -24,7 +24,7 @@ export type Factura = Pick<
   | 'desglose_json'
 >;
 
-export type Importes = Record<'base' | 'cuota' | 'total', number>;
+type Importes = Record<'base' | 'cuota' | 'total', number>;
 
 export type PorTipo = Record<'4' | '10' | '21' | 'otros', Importes>;
 

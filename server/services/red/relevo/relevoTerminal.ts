@@ -16,7 +16,7 @@ export interface Guardado<T> {
   guardar(valor: T | null): void;
 }
 
-export interface DependenciasDelVigilante {
+interface DependenciasDelVigilante {
   /** It reaches the central server. */
   fetchFn: typeof fetch;
   reloj: Reloj;

@@ -20,7 +20,7 @@ export interface Enlace {
   clavePublica: string;
 }
 
-export type LecturaEnlace = Enlace | (Rechazo & { codigo?: typeof SSH_NO_DISPONIBLE });
+type LecturaEnlace = Enlace | (Rechazo & { codigo?: typeof SSH_NO_DISPONIBLE });
 
 const RE_USUARIO_SSH = /^[\w.][\w.-]{0,19}$/;
 

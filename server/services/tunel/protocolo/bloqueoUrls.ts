@@ -14,7 +14,7 @@ interface Dependencias {
   obtenerExcepciones(): string[];
 }
 
-export type BloqueoUrls = ReturnType<typeof crearBloqueoUrls>;
+type BloqueoUrls = ReturnType<typeof crearBloqueoUrls>;
 
 export function crearBloqueoUrls({ obtenerLista, obtenerExcepciones }: Dependencias) {
   let compilada = compilar(null);

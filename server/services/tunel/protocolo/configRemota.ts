@@ -33,7 +33,7 @@ export interface EstadoConfig {
   voz: EstadoSecreto;
 }
 
-export type ResultadoConfig =
+type ResultadoConfig =
   | { estado: 'aplicada'; version: number; hash: string; cambios: string[]; ignoradas: string[] }
   | { estado: 'sin_cambios'; version: number }
   | { estado: 'error'; version: number | null; mensaje: string };

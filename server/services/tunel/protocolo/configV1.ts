@@ -27,7 +27,7 @@ export interface ConfigV1 {
 }
 
 /** A null value deletes the setting. */
-export interface Operacion {
+interface Operacion {
   clave: string;
   valor: string | null;
   secret?: true;

@@ -33,7 +33,7 @@ export interface CartasAnunciadas {
   otras: OtrasCartas | null;
 }
 
-export interface CuerpoHeartbeat extends Registro {
+interface CuerpoHeartbeat extends Registro {
   status: 'ok' | 'degradado' | 'error';
   terminales_uso?: UsoDeTerminal[];
 }

@@ -9,7 +9,7 @@ export const MAX_EVENTOS_POR_PETICION = 50;
 /** The menus, as the central server names them. */
 export type CanalMaster = 'local' | 'kiosko' | 'web' | 'domicilio';
 
-export interface SubidaDeCopia {
+interface SubidaDeCopia {
   bytes: Blob;
   sha256: string;
   tomadaEn: string;
@@ -17,7 +17,7 @@ export interface SubidaDeCopia {
   version?: string;
 }
 
-export type SaludMaster = { ok: true; status: number } | { ok: false; motivo: string };
+type SaludMaster = { ok: true; status: number } | { ok: false; motivo: string };
 
 export type ClienteMaster = ReturnType<typeof crearClienteMaster>;
 

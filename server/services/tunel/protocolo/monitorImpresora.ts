@@ -10,7 +10,7 @@ import type { Log } from '../logger.ts';
 const INTERVALO_DEFECTO_S = 30;
 const SIN_VIGILAR = { comprobado: false, ok: true, error: null, habilitado: false, nombre: '', en: null };
 
-export interface CambioDeImpresora {
+interface CambioDeImpresora {
   tipo: 'printer_error' | 'printer_recovered';
   mensaje: string;
   nombre: string;

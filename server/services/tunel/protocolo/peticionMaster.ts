@@ -12,9 +12,9 @@ const MAX_DESCARGA_BYTES = 110 * 1024 * 1024;
 const DURANTE_EL_RELEVO =
   /^GET \/api\/(ping|slave\/(config|backup))|^POST \/api\/slave\/(heartbeat|events|shutdown)$/;
 
-export type ClaseMaster = 'ok' | 'auth' | 'reintentable' | 'rechazada';
+type ClaseMaster = 'ok' | 'auth' | 'reintentable' | 'rechazada';
 
-export interface ErrorMaster {
+interface ErrorMaster {
   code?: string;
   message?: string;
   details?: string[];

@@ -31,7 +31,7 @@ const RESPALDO = '.anterior';
 const RESPALDADOS = [PRIVADA, PUBLICA, KNOWN_HOSTS];
 const COMENTARIO = 'tavol-slave';
 
-export interface Herramientas {
+interface Herramientas {
   ejecutar?: Ejecutar;
   restringir?: (ruta: string) => Promise<void>;
 }

@@ -2,7 +2,7 @@
 import { lookup } from 'node:dns/promises';
 import { connect, isIP } from 'node:net';
 
-export type VeredictoRed = 'sin_internet' | 'dns' | 'master_inaccesible' | 'ssh_alcanzable';
+type VeredictoRed = 'sin_internet' | 'dns' | 'master_inaccesible' | 'ssh_alcanzable';
 
 interface Destino {
   host: string;

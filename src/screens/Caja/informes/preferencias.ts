@@ -8,7 +8,7 @@ const CLAVE = 'tavol_caja_informes';
 /** The reports that can be read without VAT. */
 export const CON_IVA: readonly Seccion[] = ['articulos', 'familias', 'anulaciones'];
 
-export interface PreferenciasInformes {
+interface PreferenciasInformes {
   marcadas: Seccion[];
   iva: IvaPorSeccion;
   imprimirAlCerrar: boolean;
@@ -20,7 +20,7 @@ type Guardadas = Partial<PreferenciasInformes> | null | undefined;
 export const leerPreferenciasInformes = (): PreferenciasInformes =>
   normalizarPreferenciasInformes(leerLocal<Guardadas>(CLAVE));
 
-export function normalizarPreferenciasInformes(guardadas: Guardadas): PreferenciasInformes {
+function normalizarPreferenciasInformes(guardadas: Guardadas): PreferenciasInformes {
   const { marcadas, iva, imprimirAlCerrar, conInformes } = guardadas ?? {};
   return {
     marcadas: Array.isArray(marcadas) ? SECCIONES.filter((id) => marcadas.includes(id)) : ['arqueo'],

@@ -3,7 +3,7 @@ import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { mensajeDeError } from '../../../utils/errores.ts';
 import type { Ejecutar } from '../BotonesDeAcciones.tsx';
 
-export interface Cambios {
+interface Cambios {
   ocupado: boolean;
   error: string;
   ponerError(texto: string): void;

@@ -4,7 +4,7 @@ import type { Repartidor } from '../../../../comun/tipos/reparto.ts';
 import { crearAlmacen } from '../../../utils/almacen.ts';
 import type { ClienteApi } from '../../../utils/servidor/clienteApi.ts';
 
-export interface DatosDeTablero extends Tablero {
+interface DatosDeTablero extends Tablero {
   cargado: boolean;
   repartidores: readonly Repartidor[];
   fondoDiario: number;

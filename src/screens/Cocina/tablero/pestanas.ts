@@ -20,7 +20,7 @@ export interface Pestana {
   cocina?: number;
 }
 
-export type CocinaDeTablero = Pick<Cocina, 'id' | 'nombre'>;
+type CocinaDeTablero = Pick<Cocina, 'id' | 'nombre'>;
 
 export const COCINAS_POR_DEFECTO: readonly CocinaDeTablero[] = [
   { id: 1, nombre: 'Cocina 1' },

@@ -42,7 +42,7 @@ export function marcaDe(pedido: PedidoListado, ahora = Date.now()): 'urgente' | 
   return estado === 'pendiente' || estado === 'aceptado' ? 'nuevo' : '';
 }
 
-export interface Sena extends Pick<ComponentProps<typeof Insignia>, 'tono' | 'icono' | 'title'> {
+interface Sena extends Pick<ComponentProps<typeof Insignia>, 'tono' | 'icono' | 'title'> {
   /** Empty for an icon alone, which its title names. */
   texto: string;
   alerta?: boolean;
