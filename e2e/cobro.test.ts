@@ -246,3 +246,14 @@ test('«Aceptar» on the keypad adds a typed extra; one left half typed does not
   expect([await concepto.inputValue(), await fallo.count()]).toEqual(['', 0]);
   expect(await pedidos()).toMatchObject([{ total: 550 }]);
 });
+
+test('a typed extra alone is stopped before any money is taken, and goes once it has a product', async () => {
+  await pagina.getByLabel('Concepto del coste extra').fill('Vela');
+  await pagina.getByLabel('Importe del coste extra en euros').fill('3');
+  await pagina.keyboard.press('Enter');
+  await boton('Abrir caja / Cobrar').tap();
+  await pagina.getByText('Un coste extra no puede ir solo').waitFor();
+  expect(await dialogo().count()).toBe(0);
+  await venderDosColas();
+  expect(await leido()).toContain('8,00 €');
+});

@@ -31,6 +31,8 @@ const YA_IMPRESO =
   'Este pedido se ha impreso antes de cobrar porque Tavol lleva abierto desde antes de ese cambio: ciérralo del todo y ábrelo otra vez.';
 const SIN_INVITACIONES =
   'Las invitaciones y el consumo personal no se pueden añadir a una cuenta abierta desde aquí: quítalos o ponlos luego desde el detalle del pedido.';
+const SOLO_EXTRAS =
+  'Un coste extra no puede ir solo: añade algún producto, o ponlo en un pedido que ya esté en «Pedidos».';
 
 function textoDeHecho(pedido: PedidoEnCurso): string {
   if (cuentaDeDestino(pedido) !== null) return 'Añadido a la cuenta. Cocina avisada.';
@@ -132,6 +134,11 @@ export function usarEnvio(partes: PartesDeEnvio) {
       const cuerpo = { items: lineasDePedido(pedido), extras: extrasDePedido(pedido) };
       await intentar(pedido, cuerpo, (clave) => clienteApi.anadirALaCuenta(cuenta, cuerpo, clave));
     } else {
+      // The server would refuse it, but only after the pager was chosen and the customer had paid.
+      if (pedido.items.length === 0 && !esCumpleanos(pedido)) {
+        mensajes.mal(SOLO_EXTRAS);
+        return;
+      }
       const avisador = await elegirAvisador(pedido, cobrarAntes, elegido);
       if (avisador === undefined) return;
       if (cobrarAntes) {
