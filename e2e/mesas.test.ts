@@ -44,6 +44,9 @@ test('tables and pagers show what is free, keep what is taken, and a free table 
 
   await pagina.getByRole('radio', { name: 'Mesas' }).click();
   await tocar(/^T1 2,50/);
+  await tocar(/^Abrir caja/);
+  await pagina.getByRole('option', { name: 'Sin avisador' }).click();
+  await boton(pagina, 'Ver factura').waitFor();
   await tocar('Cerrar comanda');
   await tocar('T1 Libre');
   await boton(pagina, 'Familia Bebidas').waitFor();

@@ -7,7 +7,7 @@ import { Vacio } from '../../components/Vacio.tsx';
 import { clases } from '../../utils/clases.ts';
 import { recordarEstado } from '../../utils/memoria.ts';
 import { mesasDeZonas, usarPedidosDeMesa, usarZonasMesas } from '../../utils/pedido/mesas.ts';
-import { clienteApi } from '../../utils/servidor/clienteApi.ts';
+import { clienteApi, clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../utils/servidor/usarEvento.ts';
 import { ModalPedido } from '../Cocina/dialogo/ModalPedido.tsx';
 import estilos from './MesasScreen.module.css';
@@ -33,6 +33,11 @@ export function PlanoDeMesas({ acciones, onIrANuevoPedido }: PropsDePlano) {
   const abierto = pedidos.find(({ id }) => id === tocado?.id) ?? tocado;
   const seguir = (pedido: PedidoListado) => abrir((antes) => (antes?.id === pedido.id ? pedido : antes));
   usarEvento('pedido:actualizado', seguir);
+  // The invoice of a payment comes after its order, and the dialog offers it.
+  usarEvento('factura:actualizada', ({ pedido_id }) => {
+    if (![tocado, ...pedidos].some((pedido) => pedido?.id === pedido_id)) return;
+    clienteApiDeFondo.getPedido(pedido_id).then(onCambiado, () => {});
+  });
 
   function onCambiado(pedido: PedidoListado) {
     cambiar(pedido.id, pedido);
