@@ -1,8 +1,12 @@
+import type { CSSProperties } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import { type AvisadoresDelLocal, listaAvisadores, numeroDePedido } from '../../utils/pedido/avisadores.ts';
 import { Modal } from '../Modal.tsx';
 import { SelectorTactil } from '../SelectorTactil.tsx';
 import estilos from './ElegirAvisador.module.css';
+
+const POR_FILA = 5;
+const FILAS_QUE_CABEN = 5;
 
 interface PropsDeElegir {
   avisadores: AvisadoresDelLocal;
@@ -21,6 +25,7 @@ export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancel
     disabled: ocupado !== undefined,
     clase: estilos.numero,
   }));
+  const filas = Math.min(FILAS_QUE_CABEN, Math.ceil(numeros.length / POR_FILA));
   return (
     <Modal
       titulo="¿Qué avisador lleva el pedido?"
@@ -39,6 +44,7 @@ export function ElegirAvisador({ avisadores, pedidoId = null, onElegir, onCancel
         opciones={[{ value: '', label: 'Sin avisador', clase: estilos.ninguno }, ...numeros]}
         onChange={(valor) => onElegir(valor ? Number(valor) : null)}
       />
+      <div className={estilos.hueco} style={{ '--filas': filas } as CSSProperties} />
     </Modal>
   );
 }
