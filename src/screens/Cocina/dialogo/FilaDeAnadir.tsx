@@ -37,7 +37,11 @@ export function FilaDeAnadir({
       <Boton icono={Plus} onClick={() => abrirCarta(true)}>
         Añadir producto
       </Boton>
-      {pedido.estado_pago !== 'pagado' && (
+      {pedido.estado_pago === 'pagado' ? (
+        <p className={estilos.cobrado}>
+          Ya está pagado: lo que añadas aquí no se cobra. Para cobrarlo, haz otro pedido.
+        </p>
+      ) : (
         <form onSubmit={anadirExtra}>
           <Entrada
             value={texto}
