@@ -5,7 +5,7 @@ import { useRef } from 'react';
 import { Boton } from '../../../components/Boton.tsx';
 import kit from '../../../components/Pestanas.module.css';
 import { clases } from '../../../utils/clases.ts';
-import { SIN_ANUNCIOS, usarSensores } from './arrastre.ts';
+import { PX_DE_UN_TOQUE, SIN_ANUNCIOS, usarSensores } from './arrastre.ts';
 import estilos from './PestanasTablero.module.css';
 import type { Pestana } from './pestanas.ts';
 import type { usarPestanas } from './usarPestanas.ts';
@@ -31,16 +31,19 @@ export function PestanasTablero({
     sordaHasta.current = performance.now() + SORDA_TRAS_ARRASTRAR_MS;
   };
 
-  function alSoltar({ active, over }: DragEndEvent) {
+  function alSoltar({ active, over, delta }: DragEndEvent) {
     alAcabar();
-    if (!over || over.id === active.id) return;
-    reordenar(arrayMove(ids, ids.indexOf(String(active.id)), ids.indexOf(String(over.id))));
+    // Picked up and put down where it was, it has been tapped slowly.
+    if (Math.hypot(delta.x, delta.y) <= PX_DE_UN_TOQUE) elegir(String(active.id));
+    else if (over && over.id !== active.id) {
+      reordenar(arrayMove(ids, ids.indexOf(String(active.id)), ids.indexOf(String(over.id))));
+    }
   }
 
   return (
     <div className={estilos.tira}>
       <DndContext
-        sensors={usarSensores()}
+        sensors={usarSensores({ alMantener: true })}
         collisionDetection={pointerWithin}
         accessibility={SIN_ANUNCIOS}
         onDragEnd={alSoltar}
