@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { NuevoPedido } from '../comun/tipos/pedido.ts';
+import type { Rol } from '../comun/tipos/usuario.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta, type Carta } from '../test/carta.ts';
 import { abrirImprenta, type Imprenta } from '../test/papel.ts';
@@ -124,14 +125,55 @@ test('deleting a column takes only what the search shows, and the bin brings it 
   await pagina.getByRole('heading', { name: 'Pendiente 3' }).waitFor();
 });
 
+async function entrarComo(nombre: string, rol: Rol): Promise<Page> {
+  await contratar(local, await activarUsuarios(local), nombre, rol);
+  const pagina = await local.abrirVentana();
+  await boton(pagina, new RegExp(`^${nombre}`)).click();
+  for (const cifra of PIN) await boton(pagina, cifra).click();
+  return pagina;
+}
+
+test('a cashier is offered what he may do to an order, and told whose the rest is', async () => {
+  await pedir({ items: [{ producto_id: carta.cola.id, cantidad: 2 }] });
+  const pagina = await entrarComo('Cati', 'caja');
+  const vetado = (name: string) => pagina.getByRole('button', { name, disabled: true }).waitFor();
+  await boton(pagina, 'Pedidos').click();
+  await tarjeta(pagina, 'Pendiente', 1).click();
+  await boton(pagina, 'Quitar uno').click();
+  await boton(pagina, '+ añadir nota').waitFor();
+  await boton(pagina, 'Dividir cuenta').click();
+  await boton(pagina, 'Añadir uno de Cola').click();
+  await boton(pagina, 'Cobrar en efectivo').click();
+  await vetado('Deshacer Solo el dueño');
+  await pagina.keyboard.press('Escape');
+  await pagina.getByText('Quitar una línea: solo el dueño.').waitFor();
+  for (const name of ['Quitar uno', 'Quitar esta línea', 'Pedidos borrados', 'columna Pendiente'])
+    await vetado(name);
+});
+
+test('a tab is dragged to another place, which is kept; one held and let go is opened', async () => {
+  const pagina = await abrirTablero(local);
+  const pestana = (name: string) => pagina.getByRole('tab', { name });
+  await pestana('Domicilio').hover();
+  await pagina.mouse.down();
+  await pagina.locator('[role=tab][class*=cogida]').waitFor();
+  await pagina.mouse.up();
+  await columna(pagina, 'En reparto').waitFor();
+
+  await arrastrar(pestana('Recogida'), pestana('Local'));
+  await boton(pagina, 'Volver al orden original de las pestañas').waitFor();
+  await pagina.reload();
+  await boton(pagina, 'Pedidos').click();
+  await columna(pagina, 'En reparto').waitFor();
+  expect(await leido(pagina.getByRole('tablist'))).toMatch(/^Recogida 0 Local 0 Domicilio/);
+});
+
 test('the kitchen, which may not read the drivers nor charge, has its board and finishes an order', async () => {
   await pedir();
-  await contratar(local, await activarUsuarios(local), 'Chema', 'cocina');
-  const pagina = await local.abrirVentana();
-  await boton(pagina, /^Chema/).click();
-  for (const cifra of PIN) await boton(pagina, cifra).click();
+  const pagina = await entrarComo('Chema', 'cocina');
   await tarjeta(pagina, 'Pendiente', 1).click();
   expect(await boton(pagina, /^Abrir caja/).isEnabled()).toBe(false);
+  expect(await boton(pagina, 'Mesa').isEnabled()).toBe(false);
   await boton(pagina, 'Cerrar comanda').click();
   await tarjeta(pagina, 'Finalizado', 1).waitFor();
   expect(await pagina.getByRole('alert').count()).toBe(0);

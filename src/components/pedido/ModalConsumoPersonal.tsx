@@ -7,6 +7,8 @@ interface PropsDeModal {
   /** The order already has the staff discount. */
   conDescuento: boolean;
   ocupado?: boolean;
+  /** Why the user may not give the line away. */
+  sinCoste0?: string | undefined;
   onCoste0(): void;
   onDescuento(activo: boolean): void;
   onCancelar(): void;
@@ -14,13 +16,21 @@ interface PropsDeModal {
 
 /** What staff consumption means for a line: free, or the whole order cheaper. The caller asks for the PIN. */
 export function ModalConsumoPersonal(props: PropsDeModal) {
-  const { producto, conDescuento, ocupado = false } = props;
+  const { producto, conDescuento, sinCoste0, ocupado = false } = props;
   return (
     <Modal titulo="Consumo personal" conCerrar conCancelar alCerrar={props.onCancelar}>
       <div className={estilos.opciones}>
-        <button type="button" className={estilos.opcion} disabled={ocupado} onClick={props.onCoste0}>
+        <button
+          type="button"
+          className={estilos.opcion}
+          disabled={ocupado || Boolean(sinCoste0)}
+          onClick={props.onCoste0}
+        >
           <b>Coste 0</b>
-          <span>{producto ? `«${producto}» no se cobra.` : 'No se cobra.'} Pide el PIN de supervisor.</span>
+          <span>
+            {producto ? `«${producto}» no se cobra.` : 'No se cobra.'}{' '}
+            {sinCoste0 ?? 'Pide el PIN de supervisor'}.
+          </span>
         </button>
         <button
           type="button"

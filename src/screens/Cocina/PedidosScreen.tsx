@@ -10,6 +10,7 @@ import { clases } from '../../utils/clases.ts';
 import { fechaHoy } from '../../utils/fechas.ts';
 import { guardarTextoLocal, leerTextoLocal } from '../../utils/memoria.ts';
 import { esperaEnKiosko } from '../../utils/pedido/mesas.ts';
+import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
 import { PestanaRepartidores } from '../Repartidores/PestanaRepartidores.tsx';
 import { RepartosTab } from '../Repartidores/RepartosTab.tsx';
@@ -61,6 +62,7 @@ export function PedidosScreen() {
   const [bien, ponerBien] = useState('');
   /** Counts the deletions and their undoings: each starts the tab's content afresh. */
   const [barridos, ponerBarridos] = useState(0);
+  const sinPapelera = usarImpedimento('GET', '/api/pedidos/borrados');
 
   const busqueda = busquedas[activa.id] ?? '';
   const { cuentaDe, vistos, enEspera, finalizados } = usarPedidosDePestana(pedidos, activa, busqueda);
@@ -108,6 +110,7 @@ export function PedidosScreen() {
           icono={Trash2}
           title="Pedidos borrados: ver lo que se ha borrado y recuperarlo si hace falta"
           aria-label="Pedidos borrados"
+          impedido={sinPapelera}
           onClick={() => abrir({ tipo: 'borrados' })}
         >
           Borrados

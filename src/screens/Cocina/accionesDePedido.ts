@@ -82,6 +82,7 @@ export function reintentosDe(pedido: PedidoListado): AccionDePedido[] {
       tono: 'quita',
       ayuda: `${causa ? `No se imprimió: ${causa}` : 'La comanda no se ha impreso'}. Toca para imprimirla`,
       ocupado: 'Imprimiendo…',
+      llamada: ['POST', `/api/pedidos/${id}/reimprimir`],
       hacer: () => clienteApi.reimprimirPedido(id, { soloPendientes: true }),
     },
     notificacion?.estado === 'error' && {
@@ -241,6 +242,7 @@ export function gestionesDe(pedido: PedidoListado, medios: Medios): AccionDePedi
     {
       rotulo: 'Imprimir comanda',
       icono: Printer,
+      llamada: ['POST', `/api/pedidos/${pedido.id}/reimprimir`],
       impedida: retenida,
       ayuda: !retenida
         ? 'Imprime la comanda principal con todos los artículos (en cocina no sale nada)'
@@ -253,6 +255,7 @@ export function gestionesDe(pedido: PedidoListado, medios: Medios): AccionDePedi
       rotulo: 'Imprimir en cocinas',
       icono: ChefHat,
       ocupado: 'Imprimiendo…',
+      llamada: ['POST', `/api/pedidos/${pedido.id}/reimprimir`],
       impedida: retenida || !conCocinas,
       ayuda: retenida
         ? 'Esperando el pago o el cierre de la comanda: aún no sale nada en cocina'

@@ -1,5 +1,6 @@
 import { Trash2 } from 'lucide-react';
 import { Boton } from '../../../components/Boton.tsx';
+import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import estilos from './borrados.module.css';
 
 interface PropsDeBoton {
@@ -10,14 +11,20 @@ interface PropsDeBoton {
 }
 
 /** It takes the colour of the words of the head that it stands in. */
-export const BotonBorrarColumna = ({ cuantos, columna, onBorrar }: PropsDeBoton) => (
-  <Boton
-    tono="llano"
-    className={estilos.borrarColumna}
-    icono={Trash2}
-    disabled={cuantos === 0}
-    title={`Borrar los pedidos de «${columna}» (pide confirmación; se pueden recuperar en «Borrados»)`}
-    aria-label={`Borrar los pedidos de la columna ${columna}`}
-    onClick={onBorrar}
-  />
-);
+export function BotonBorrarColumna({ cuantos, columna, onBorrar }: PropsDeBoton) {
+  const impedido = usarImpedimento('POST', '/api/pedidos/borrar-todos');
+  return (
+    <Boton
+      tono="llano"
+      className={estilos.borrarColumna}
+      icono={Trash2}
+      disabled={cuantos === 0 || Boolean(impedido)}
+      title={
+        impedido ??
+        `Borrar los pedidos de «${columna}» (pide confirmación; se pueden recuperar en «Borrados»)`
+      }
+      aria-label={`Borrar los pedidos de la columna ${columna}`}
+      onClick={onBorrar}
+    />
+  );
+}

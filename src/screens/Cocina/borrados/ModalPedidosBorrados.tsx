@@ -58,6 +58,7 @@ export function ModalPedidosBorrados({ onClose, onRecuperado, onRecuperados }: P
       <>
         <Boton
           tono="lleno"
+          delicado
           ocupado="Recuperando…"
           disabled={ocupado}
           onClick={() => ejecutar(() => recuperar(cual))}

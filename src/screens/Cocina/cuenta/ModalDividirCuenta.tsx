@@ -16,8 +16,10 @@ import {
 import { haceTexto } from '../../../utils/fechas.ts';
 import { type Pregunta, preguntar } from '../../../utils/preguntar.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import { usarUltima } from '../../../utils/usarUltima.ts';
+import { numeroDe } from '../textosPedido.ts';
 import { CobroConQr, type ParteConQr } from './CobroConQr.tsx';
 import estilos from './ModalDividirCuenta.module.css';
 import { PartesIguales } from './PartesIguales.tsx';
@@ -80,15 +82,14 @@ export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDivid
     await cobrarYa(qr.parte, 'tarjeta', qr.alCobrar);
   }
 
-  const lugar = pedido.mesa_numero
-    ? `Mesa ${pedido.mesa_numero}`
-    : `Pedido #${pedido.numero_dia ?? pedido.id}`;
+  const lugar = pedido.mesa_numero ? `Mesa ${pedido.mesa_numero}` : `Pedido #${numeroDe(pedido)}`;
   const paneles = { pedido, ocupado, cobrar };
 
   return (
     <Modal
       titulo={`Dividir la cuenta — ${lugar}`}
       ancho="mayor"
+      className={estilos.dialogo}
       sinRelleno
       conCerrar
       ocupado={ocupado}
@@ -195,6 +196,7 @@ const detalleDe = ({ comensal, lineas }: CobroPedido): string =>
 
 function CobrosRealizados({ pedido, saldada, ocupado, ejecutar, onCambiado }: PropsDeCobros) {
   const { cobros } = pedido;
+  const impedido = usarImpedimento('DELETE', `/api/pedidos/${pedido.id}/cobros`);
   if (cobros.length === 0) return null;
 
   async function deshacer(pregunta: Pregunta, llamada: () => Promise<PedidoListado>) {
@@ -246,14 +248,19 @@ function CobrosRealizados({ pedido, saldada, ocupado, ejecutar, onCambiado }: Pr
               </small>
             </span>
             <b>{formatoEuros(cobro.importe)}</b>
-            <Boton title="Deshacer este cobro" disabled={ocupado} onClick={() => deshacerUno(cobro)}>
+            <Boton
+              title="Deshacer este cobro"
+              disabled={ocupado}
+              impedido={impedido}
+              onClick={() => deshacerUno(cobro)}
+            >
               Deshacer
             </Boton>
           </li>
         ))}
       </ul>
       {cobros.length > 1 && (
-        <Boton tono="quita" disabled={ocupado} onClick={anularTodos}>
+        <Boton tono="quita" disabled={ocupado} impedido={impedido} onClick={anularTodos}>
           Anular todos los cobros
         </Boton>
       )}

@@ -9,6 +9,7 @@ import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
 import { listaAvisadores, numeroDePedido } from '../../../utils/pedido/avisadores.ts';
 import { ESTADOS_ABIERTOS } from '../../../utils/pedido/mesas.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { estaTerminado } from '../accionesDePedido.ts';
 import { repartidorDisponible } from '../repartidores.ts';
 import estilos from './CamposDePedido.module.css';
@@ -28,6 +29,7 @@ interface PropsDeCampos extends PropsDeBloque, PropsDeReparto {
 /** Where the order goes and who brings it: each field saves as it is chosen. */
 export function CamposDePedido({ avisadores, ...props }: PropsDeCampos) {
   const { pedido, cambios } = props;
+  const impedido = usarImpedimento('PATCH', `/api/pedidos/${pedido.id}/mesa`);
 
   function cambiarMesa(codigo: string) {
     const mesa = normalizarMesa(codigo);
@@ -37,28 +39,30 @@ export function CamposDePedido({ avisadores, ...props }: PropsDeCampos) {
 
   return (
     <div className={estilos.campos}>
-      {pedido.tipo === 'mesa' ? (
-        <Dato rotulo="Mesa">
-          <CampoMesa
-            valor={pedido.mesa_numero}
-            ignorarPedidoId={pedido.id}
-            placeholder="Sin mesa"
-            disabled={cambios.ocupado}
-            onChange={cambiarMesa}
-          />
-        </Dato>
-      ) : (
-        <Dato rotulo="Tipo">
-          <p>{pedido.tipo === 'recogida' ? 'Recogida' : 'Delivery'}</p>
-        </Dato>
-      )}
-      {avisadores && <SelectorAvisador {...props} avisadores={avisadores} />}
-      {pedido.camarero_nombre && (
-        <Dato rotulo="Camarero">
-          <p>{pedido.camarero_nombre}</p>
-        </Dato>
-      )}
-      {!estaTerminado(pedido) && <Alergias {...props} />}
+      <fieldset disabled={Boolean(impedido)}>
+        {pedido.tipo === 'mesa' ? (
+          <Dato rotulo="Mesa">
+            <CampoMesa
+              valor={pedido.mesa_numero}
+              ignorarPedidoId={pedido.id}
+              placeholder="Sin mesa"
+              disabled={cambios.ocupado}
+              onChange={cambiarMesa}
+            />
+          </Dato>
+        ) : (
+          <Dato rotulo="Tipo">
+            <p>{pedido.tipo === 'recogida' ? 'Recogida' : 'Delivery'}</p>
+          </Dato>
+        )}
+        {avisadores && <SelectorAvisador {...props} avisadores={avisadores} />}
+        {pedido.camarero_nombre && (
+          <Dato rotulo="Camarero">
+            <p>{pedido.camarero_nombre}</p>
+          </Dato>
+        )}
+        {!estaTerminado(pedido) && <Alergias {...props} />}
+      </fieldset>
       {pedido.tipo === 'delivery' && <SelectorRepartidor {...props} />}
     </div>
   );
@@ -115,14 +119,17 @@ function SelectorRepartidor({
   onAsignar,
 }: PropsDeBloque & PropsDeReparto) {
   const actual = repartidores.find(({ id }) => id === pedido.repartidor_id);
+  const impedido = usarImpedimento('POST', '/api/repartidores/asignar');
+  const enCasa = ESTADOS_ABIERTOS.includes(pedido.estado);
   if (!onAsignar) return null;
-  if (!ESTADOS_ABIERTOS.includes(pedido.estado)) {
+  if (!enCasa || impedido) {
+    const texto = actual?.nombre ?? (enCasa && impedido);
     return (
-      actual && (
+      texto && (
         <Dato rotulo="Repartidor">
           <p>
             <Bike aria-hidden />
-            {actual.nombre}
+            {texto}
           </p>
         </Dato>
       )

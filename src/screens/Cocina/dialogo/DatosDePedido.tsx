@@ -8,6 +8,7 @@ import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
 import { haceTexto } from '../../../utils/fechas.ts';
 import { clienteApi, clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
+import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { ICONOS_ORIGEN } from '../tarjeta/senasPedido.ts';
 import { conPuntos, textoAceptado, textoAvisoMenu } from '../textosPedido.ts';
 import { usarSegunLaHora } from '../usarSegunLaHora.ts';
@@ -88,6 +89,7 @@ function PagaCon({ pedido, cambios }: PropsDeBloque) {
   const guardado = pedido.paga_con ? String(pedido.paga_con / 100).replace('.', ',') : '';
   const [texto, ponerTexto] = useState(guardado);
   const [guardando, ponerGuardando] = useState(false);
+  const impedido = usarImpedimento('PUT', `/api/pedidos/${pedido.id}/paga-con`);
 
   async function guardar(evento: FormEvent) {
     evento.preventDefault();
@@ -107,10 +109,17 @@ function PagaCon({ pedido, cambios }: PropsDeBloque) {
         aria-label="El cliente paga con"
         placeholder="p.ej. 50"
         value={texto}
+        disabled={Boolean(impedido)}
         onChange={ponerTexto}
       />
       €
-      <Boton type="submit" ocupado="Guardando…" trabajando={guardando} disabled={texto.trim() === guardado}>
+      <Boton
+        type="submit"
+        ocupado="Guardando…"
+        trabajando={guardando}
+        impedido={impedido}
+        disabled={texto.trim() === guardado}
+      >
         Guardar
       </Boton>
     </form>
@@ -121,6 +130,7 @@ function PagaCon({ pedido, cambios }: PropsDeBloque) {
 function AvisoDeMenu({ pedido, cambios }: PropsDeBloque) {
   const { id, aviso_menu, total_agente } = pedido;
   const [correcciones, ponerCorrecciones] = useState<EventoPedido[]>([]);
+  const impedido = usarImpedimento('PATCH', `/api/pedidos/${id}/aviso-menu`);
   useEffect(() => {
     clienteApiDeFondo.getPedido(id).then(
       ({ historial }) => ponerCorrecciones(historial.filter(({ evento }) => evento.startsWith('menu_'))),
@@ -143,6 +153,7 @@ function AvisoDeMenu({ pedido, cambios }: PropsDeBloque) {
       {aviso_menu && (
         <Boton
           disabled={cambios.ocupado}
+          impedido={impedido}
           onClick={() => cambios.cambiar(() => clienteApi.marcarMenuRevisado(id))}
         >
           Ya lo he revisado

@@ -8,6 +8,7 @@ import { ModalConsumoPersonal } from '../../../components/pedido/ModalConsumoPer
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
 import { Vacio } from '../../../components/Vacio.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { esDictada, notasEntreParentesis } from '../textosPedido.ts';
 import estilos from './LineasDePedido.module.css';
 import { NotaDeLinea } from './NotaDeLinea.tsx';
@@ -15,17 +16,24 @@ import type { PropsDeBloque } from './usarCambios.ts';
 
 /** The order's lines, and below them those that were taken off and can come back. */
 export function LineasDePedido(bloque: PropsDeBloque) {
-  const { items, items_anulados } = bloque.pedido;
+  const { id, items, items_anulados, estado_pago } = bloque.pedido;
+  const sinQuitar = usarImpedimento('DELETE', `/api/pedidos/${id}/items/0`);
+  const sinInvitar = usarImpedimento('POST', `/api/pedidos/${id}/items/0/invitacion`);
   return (
     <>
       <ul>
         {items.map((linea) => (
-          <Linea key={linea.id} linea={linea} {...bloque} />
+          <Linea key={linea.id} {...{ linea, sinQuitar, sinInvitar }} {...bloque} />
         ))}
         {items_anulados.map((linea) => (
           <Anulada key={`anulada ${linea.id}`} linea={linea} {...bloque} />
         ))}
       </ul>
+      {items.length > 0 && sinQuitar && (
+        <p className={estilos.porque}>
+          Quitar una línea{sinInvitar && estado_pago !== 'pagado' && ' o invitar'}: {sinQuitar.toLowerCase()}.
+        </p>
+      )}
       {items.length === 0 && (
         <Vacio className={estilos.vacio}>
           {items_anulados.length
@@ -37,11 +45,16 @@ export function LineasDePedido(bloque: PropsDeBloque) {
   );
 }
 
-type PropsDeLinea = PropsDeBloque & { linea: LineaPedido };
+interface PropsDeLinea extends PropsDeBloque {
+  linea: LineaPedido;
+  /** Why the user may not take the line off; lowering its last unit counts as that. */
+  sinQuitar?: string | undefined;
+  sinInvitar: string | undefined;
+}
 
 const hasta = (ultimo: number): number[] => Array.from({ length: ultimo }, (_, i) => i + 1);
 
-function Linea({ pedido, cambios, linea }: PropsDeLinea) {
+function Linea({ pedido, cambios, linea, sinQuitar, sinInvitar }: PropsDeLinea) {
   const { id, cantidad, ingredientes } = linea;
   const { ocupado, cambiar } = cambios;
   const [desplegada, desplegar] = useState(false);
@@ -58,7 +71,13 @@ function Linea({ pedido, cambios, linea }: PropsDeLinea) {
   return (
     <li className={estilos.linea} aria-label={dictada ? (linea.notas ?? '') : linea.producto_nombre}>
       <div className={estilos.cuenta}>
-        <Boton icono={Minus} delicado aria-label="Quitar uno" disabled={ocupado} onClick={sumar(-1)} />
+        <Boton
+          icono={Minus}
+          delicado
+          aria-label="Quitar uno"
+          disabled={ocupado || (!varias && Boolean(sinQuitar))}
+          onClick={sumar(-1)}
+        />
         <b>{cantidad}</b>
         <Boton icono={Plus} aria-label="Añadir uno" disabled={ocupado} onClick={sumar(1)} />
       </div>
@@ -82,13 +101,15 @@ function Linea({ pedido, cambios, linea }: PropsDeLinea) {
         vacia={varias ? `nota para las ${cantidad} (o abre para poner distintas)` : undefined}
         onGuardar={(nota) => cambiar(() => clienteApi.actualizarNotasItem(pedido.id, id, nota))}
       />
-      <div className={estilos.invitacion}>{!dictada && <Invitacion {...{ pedido, cambios, linea }} />}</div>
+      <div className={estilos.invitacion}>
+        {!dictada && <Invitacion {...{ pedido, cambios, linea, sinInvitar }} />}
+      </div>
       <Boton
         tono="llano"
         icono={X}
         delicado
         aria-label="Quitar esta línea"
-        disabled={ocupado}
+        disabled={ocupado || Boolean(sinQuitar)}
         onClick={() => cambiar(() => clienteApi.eliminarItemPedido(pedido.id, id))}
       />
       {varias &&
@@ -130,11 +151,12 @@ function Precio({ linea }: { linea: LineaPedido }) {
 }
 
 /** Giving a line away, whole or some of its units; the server asks for the PIN. */
-function Invitacion({ pedido, cambios: { ocupado, cambiar }, linea }: PropsDeLinea) {
+function Invitacion({ pedido, cambios: { ocupado, cambiar }, linea, sinInvitar }: PropsDeLinea) {
   const [elegidas, elegir] = useState(Number.POSITIVE_INFINITY);
   const [conConsumo, preguntarConsumo] = useState(false);
   const cantidad = Math.min(elegidas, linea.cantidad);
   const pagado = pedido.estado_pago === 'pagado';
+  const cerrado = ocupado || Boolean(sinInvitar);
   const invitar = (tipo: TipoInvitacion | null) =>
     cambiar(() => clienteApi.invitarLineaPedido(pedido.id, linea.id, tipo ? { tipo, cantidad } : {}));
 
@@ -145,7 +167,7 @@ function Invitacion({ pedido, cambios: { ocupado, cambiar }, linea }: PropsDeLin
           {linea.invitacion_tipo === 'consumo_personal' ? 'Consumo personal' : 'Invitación'}
         </Insignia>
         {!pagado && (
-          <Boton delicado disabled={ocupado} onClick={() => invitar(null)}>
+          <Boton delicado disabled={cerrado} onClick={() => invitar(null)}>
             Quitar
           </Boton>
         )}
@@ -155,7 +177,7 @@ function Invitacion({ pedido, cambios: { ocupado, cambiar }, linea }: PropsDeLin
   if (pagado) return null;
   return (
     <>
-      {linea.cantidad > 1 && (
+      {linea.cantidad > 1 && !sinInvitar && (
         <SelectorTactil
           ariaLabel="Unidades a invitar"
           value={cantidad}
@@ -166,7 +188,7 @@ function Invitacion({ pedido, cambios: { ocupado, cambiar }, linea }: PropsDeLin
           onChange={elegir}
         />
       )}
-      <Boton delicado disabled={ocupado} onClick={() => invitar('invitacion')}>
+      <Boton delicado disabled={cerrado} onClick={() => invitar('invitacion')}>
         Invitar
       </Boton>
       <Boton className={estilos.consumo} disabled={ocupado} onClick={() => preguntarConsumo(true)}>
@@ -177,6 +199,7 @@ function Invitacion({ pedido, cambios: { ocupado, cambiar }, linea }: PropsDeLin
           producto={linea.producto_nombre}
           conDescuento={Boolean(pedido.descuento_personal)}
           ocupado={ocupado}
+          sinCoste0={sinInvitar}
           onCoste0={() => {
             preguntarConsumo(false);
             void invitar('consumo_personal');

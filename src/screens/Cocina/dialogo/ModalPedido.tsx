@@ -126,7 +126,7 @@ export function ModalPedido({
             </fieldset>
           </div>
           {impedimento ? (
-            <p>{impedimento} para cambiar los productos.</p>
+            <p>{impedimento} para cambiar el pedido.</p>
           ) : (
             <FilaDeAnadir {...bloque} onCambiado={onCambiado} />
           )}

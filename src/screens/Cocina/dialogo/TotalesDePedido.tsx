@@ -5,6 +5,7 @@ import { Boton } from '../../../components/Boton.tsx';
 import { Cifra } from '../../../components/Cifra.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import estilos from './TotalesDePedido.module.css';
 import type { PropsDeBloque } from './usarCambios.ts';
 
@@ -12,6 +13,7 @@ import type { PropsDeBloque } from './usarCambios.ts';
 export function TotalesDePedido({ pedido, cambios }: PropsDeBloque) {
   const { total, cobrado, descuento_personal, factura } = pedido;
   const pagado = pedido.estado_pago === 'pagado';
+  const impedido = usarImpedimento('POST', `/api/pedidos/${pedido.id}/consumo-personal`);
   const subtotal = pedido.items.reduce(
     (suma, linea) => suma + (linea.precio_sin_dto ?? linea.precio_unitario) * linea.cantidad,
     0,
@@ -30,7 +32,7 @@ export function TotalesDePedido({ pedido, cambios }: PropsDeBloque) {
                 icono={X}
                 title="Quitar: el pedido vuelve a su precio"
                 aria-label="Quitar el descuento de personal"
-                disabled={cambios.ocupado}
+                disabled={cambios.ocupado || Boolean(impedido)}
                 onClick={() => cambios.cambiar(() => clienteApi.ponerConsumoPersonal(pedido.id, false))}
               />
             )}

@@ -8,6 +8,7 @@ import { clienteApi, clienteApiDeFondo } from '../../../utils/servidor/clienteAp
 import { conectarSocket } from '../../../utils/servidor/conectarSocket.ts';
 import { usarAvisoDeCambios } from '../../../utils/servidor/usarAvisoDeCambios.ts';
 import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
+import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { usarFijas } from '../../../utils/usarFijas.ts';
 import type { Ejecutar } from '../BotonesDeAcciones.tsx';
 import { crearTablero } from './almacenTablero.ts';
@@ -22,6 +23,7 @@ export function usarTablero() {
   const [error, ponerError] = useState('');
   const [sinRepartidor, ponerSinRepartidor] = useState<PedidoListado | null>(null);
   const sinConexion = useRef(false);
+  const sinSacar = usarImpedimento('POST', '/api/repartidores/pedidos/0/salir');
 
   const cargar = () => tablero.cargarTablero(clienteApi);
   const cargarDeFondo = () => tablero.cargarTablero(clienteApiDeFondo).catch(() => {});
@@ -54,6 +56,7 @@ export function usarTablero() {
   async function sacarAReparto(pedido: PedidoListado, repartidor?: number): Promise<void> {
     if (pedido.tipo !== 'delivery') throw new Error('Solo los pedidos a domicilio pueden salir a reparto.');
     if (!ESTADOS_ABIERTOS.includes(pedido.estado)) return;
+    if (sinSacar) throw new Error(`Sacar un pedido a reparto: ${sinSacar.toLowerCase()}.`);
     const conQuien = repartidor ?? pedido.repartidor_id;
     ponerSinRepartidor(conQuien ? null : pedido);
     await (conQuien ? conRecarga(clienteApi.salirPedidoARepartir(pedido.id, repartidor)) : cargarDeFondo());
