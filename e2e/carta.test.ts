@@ -19,6 +19,7 @@ const tocar = (donde: Page | Locator, name: string | RegExp) =>
 const escribir = (donde: Page | Locator, etiqueta: string, texto: string) =>
   donde.getByLabel(etiqueta, { exact: true }).last().fill(texto);
 const dialogo = () => editor.getByRole('dialog');
+const asa = (nombre: string) => editor.getByRole('button', { name: `Mover ${nombre}` });
 const leer = (ruta: string) => local.persona('Ana').lograr('GET', ruta);
 
 async function elegir(donde: Locator, selector: string, opcion: string) {
@@ -35,6 +36,14 @@ async function nuevoProducto(nombre: string, precio: string) {
   await tocar(editor, '+ Nuevo producto');
   await escribir(dialogo(), 'Nombre', nombre);
   await escribir(dialogo(), 'Precio (€)', precio);
+}
+
+async function arrastrar(nombre: string, hasta: Locator) {
+  const destino = await hasta.boundingBox();
+  await asa(nombre).hover();
+  await editor.mouse.down();
+  await editor.mouse.move(destino?.x ?? 0, destino?.y ?? 0, { steps: 10 });
+  await editor.mouse.up();
 }
 
 test('a set menu with a conditional step is made, and sold at once on another screen', async () => {
@@ -88,12 +97,9 @@ test('cards change places by dragging, and one made off sale starts so', async (
   await nuevoProducto('Flan', '3');
   await dialogo().getByRole('switch', { name: 'Disponible' }).click();
   await guardar();
-  const asa = (nombre: string) => editor.getByRole('button', { name: `Mover ${nombre}` });
-  const destino = await asa('Filete').boundingBox();
-  await asa('Flan').hover();
-  await editor.mouse.down();
-  await editor.mouse.move(destino?.x ?? 0, destino?.y ?? 0, { steps: 10 });
-  await editor.mouse.up();
+  // Let go outside the grid, it stays where it was.
+  await arrastrar('Sopa', editor.getByRole('navigation'));
+  await arrastrar('Flan', asa('Filete'));
   await expect
     .poll(() => leer('/api/productos'))
     .toMatchObject([
@@ -160,6 +166,7 @@ test('the inventory counts and refills, and renaming a supply does not undo what
   await tocar(editor, 'Continuar');
   await tocar(editor, '+ Nuevo producto de inventario');
   await escribir(dialogo(), 'Nombre', 'Masa');
+  await dialogo().getByPlaceholder('kg').fill('ud');
   await guardar();
 
   const fila = editor.getByRole('listitem', { name: 'Masa' });
@@ -179,4 +186,58 @@ test('the inventory counts and refills, and renaming a supply does not undo what
   await local.persona('Ana').lograr('PATCH', `/api/insumos/${id}/stock`, { ajuste: -3 });
   await guardar();
   expect(await leer('/api/insumos')).toMatchObject([{ nombre: 'Masa fina', stock_actual: 7.5 }]);
+});
+
+test('an option is tied to a supply, and its line follows what a sale takes from it', async () => {
+  await editor.getByRole('radio', { name: 'Carta', exact: true }).click();
+  await editor.getByRole('tab', { name: /^Local/ }).click();
+  const paso = dialogo().getByRole('region', { name: 'Opción 1' });
+  async function abrirMenu() {
+    await tocar(editor.getByRole('article', { name: 'Menú' }), 'Editar');
+    await tocar(paso, /^Desplegar/);
+  }
+  await abrirMenu();
+  await elegir(paso, 'Descuenta de', 'Masa fina');
+  await guardar();
+  await abrirMenu();
+  await paso.getByRole('button', { name: 'Descuenta de' }).getByText('Masa fina').waitFor();
+  await paso.getByText('7,5 uds.').waitFor();
+
+  const caja = await local.abrirVentana();
+  await tocar(caja, 'Familia Cocina');
+  await tocar(caja, /^Menú/);
+  for (const toque of [/^Ensalada/, 'Añadir al pedido']) await tocar(caja.getByRole('dialog'), toque);
+  await tocar(caja, 'Aceptar pedido');
+  await paso.getByText('6,5 uds.').waitFor();
+  await caja.close();
+  await tocar(dialogo(), 'Cancelar');
+});
+
+test('a product is copied to another menu, and stays there when its family leaves this one', async () => {
+  await tocar(editor.getByRole('article', { name: 'Sopa' }), 'Clonar');
+  await dialogo().getByRole('radio', { name: 'Web' }).click();
+  await tocar(dialogo(), 'Clonar');
+  await editor.getByText('Copiado a la carta Web › Cocina como «Sopa (copia)».').waitFor();
+
+  await editor.getByRole('tab', { name: /^Domicilio/ }).click();
+  await tocar(editor, 'Vaciar carta');
+  await dialogo().getByRole('textbox').fill(' vaciar ');
+  await editor.keyboard.press('Enter');
+  await dialogo().getByText('Se han quitado de esta carta 4 productos y 1 familia.').waitFor();
+  await tocar(dialogo(), 'Cerrar');
+
+  await editor.getByRole('tab', { name: /^Local/ }).click();
+  await editor.getByTitle('Eliminar categoría').click();
+  await dialogo().getByText('también está en Web (1 producto)').waitFor();
+  await tocar(dialogo(), 'Solo de la carta Local 4 productos se eliminan');
+  await editor.getByText('Aún no hay categorías.').waitFor();
+  expect(await leer('/api/productos?canal=web')).toMatchObject([{ nombre: 'Sopa (copia)' }]);
+});
+
+test('the family on show stays on show when it is dragged down', async () => {
+  for (const nombre of ['Tapas', 'Vinos'])
+    await local.persona('Ana').lograr('POST', '/api/categorias', { nombre });
+  await arrastrar('Tapas', asa('Vinos'));
+  await expect.poll(() => editor.locator('li [aria-current]').allTextContents()).toEqual(['Vinos', 'Tapas']);
+  expect(await editor.locator('li [aria-current=true]').textContent()).toBe('Tapas');
 });

@@ -1,9 +1,11 @@
 import {
+  type CollisionDetection,
   closestCenter,
   DndContext,
   type DragEndEvent,
   KeyboardSensor,
   PointerSensor,
+  rectIntersection,
   type UniqueIdentifier,
   useSensor,
   useSensors,
@@ -51,6 +53,10 @@ const ACCESIBILIDAD = {
   },
 };
 
+/** What is let go clear of every element stays where it was. */
+const dondeCae: CollisionDetection = (arrastre) =>
+  rectIntersection(arrastre).length ? closestCenter(arrastre) : [];
+
 /** A list or grid whose elements change places by their handle; the rest of each one still scrolls and taps. */
 export function Reordenable<E>({
   elementos,
@@ -73,7 +79,7 @@ export function Reordenable<E>({
   return (
     <DndContext
       sensors={sensores}
-      collisionDetection={closestCenter}
+      collisionDetection={dondeCae}
       accessibility={ACCESIBILIDAD}
       onDragEnd={alSoltar}
     >
@@ -115,6 +121,7 @@ function Elemento({ id, nombre, fijo, libre, children }: PropsDeElemento) {
           type="button"
           ref={setActivatorNodeRef}
           className={estilos.asa}
+          title="Arrastrar para reordenar"
           aria-label={`Mover ${nombre}`}
           {...attributes}
           {...listeners}

@@ -26,6 +26,8 @@ interface PropsDeSelector<V> {
   value: unknown;
   onChange(valor: V): void;
   opciones: readonly (OpcionDeSelector<V> | CabeceraDeSelector)[];
+  /** The whole of a long list, made only while it is open; `opciones` then needs just the chosen one. */
+  todas?(): PropsDeSelector<V>['opciones'];
   ariaLabel?: string;
   className?: string;
   rejilla?: boolean;
@@ -43,8 +45,9 @@ const esCabecera = (opcion: object): opcion is CabeceraDeSelector => 'cabecera' 
 
 /** One value of a short list: a button that opens it beside itself, above everything. */
 export function SelectorTactil<V>(props: PropsDeSelector<V>) {
-  const { value, onChange, opciones, ariaLabel = 'Elegir', rejilla = false, autoAbrir, textoVacio } = props;
+  const { value, onChange, ariaLabel = 'Elegir', rejilla = false, autoAbrir, textoVacio } = props;
   const [sitio, ponerSitio] = useState<CSSProperties | null>(null);
+  const opciones = sitio && props.todas ? props.todas() : props.opciones;
   const boton = useRef<HTMLButtonElement>(null);
   const elegible = opciones.filter((opcion): opcion is OpcionDeSelector<V> => !esCabecera(opcion));
   const elegida = elegible.find((opcion) => String(opcion.value) === String(value));

@@ -42,7 +42,10 @@ export function ModalIvaProductos({ alCerrar, alGuardar }: PropsDeIva) {
       const pedidos = [...cambios]
         .sort(([a], [b]) => a - b)
         .map(([producto_id, iva]) => ({ producto_id, iva }));
-      await clienteApi.guardarIvaProductos(pedidos);
+      // A cancelled PIN is told too: the rates on show are not saved.
+      await clienteApi.guardarIvaProductos(pedidos).catch((fallo: Error) => {
+        throw new Error(fallo.message);
+      });
       alGuardar?.();
       alCerrar();
     });

@@ -1,10 +1,11 @@
 // What the editor shows of the catalogue, kept current: one menu, and the products of one of its families.
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { CARTAS, type CartaDeCanal, esCarta } from '../../../comun/cartas.ts';
 import { familiaEnCarta, productoEnCarta } from '../../utils/catalogo/cartasDeCanal.ts';
 import { guardarTextoLocal, leerTextoLocal, recordarEstado } from '../../utils/memoria.ts';
 import { type ClienteApi, clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
+import { usarPorValor } from './memoPorValor.ts';
 import { type Avisos, usarFalloDeCarga } from './usarAvisos.ts';
 
 export const CAMBIOS_DEL_CATALOGO = {
@@ -28,6 +29,10 @@ export function usarCatalogo(avisos: Avisos) {
   const todas = usarDatos((api) => api.getCategorias(), CAMBIOS_DE_LA_CARTA);
   const familias = todas.datos?.filter((familia) => familiaEnCarta(carta, familia));
   const familia = familias?.find(({ id }) => id === elegida) ?? familias?.[0];
+  // The first family stands in for a missing choice once: dragged further down, it is still the one on show.
+  useEffect(() => {
+    if (familia && familia.id !== elegida) elegirFamilia(familia.id);
+  });
   const suyos = usarDatos(async (api) => (familia ? api.getProductos(familia.id) : []), {
     ...CAMBIOS_DEL_CATALOGO,
     claves: [familia?.id],
@@ -37,7 +42,9 @@ export function usarCatalogo(avisos: Avisos) {
     async (api) => (await api.getIvaProductos()).contadores.sin_iva,
     CAMBIOS_DE_LA_CARTA,
   );
-  const cocinas = usarDatos((api) => api.getCocinas(), { eventos: ['cocinas:actualizadas'] });
+  const cocinas = usarPorValor(
+    usarDatos((api) => api.getCocinas(), { eventos: ['cocinas:actualizadas'] }).datos ?? [],
+  );
   usarFalloDeCarga(avisos, todas.error || suyos.error);
 
   /** The new order shows at once; only the rows on show are sent, and the others keep their places. */
@@ -65,15 +72,13 @@ export function usarCatalogo(avisos: Avisos) {
     productos: suyos.alDia ? suyos.datos?.filter((producto) => productoEnCarta(carta, producto)) : undefined,
     cuentas: cuentas.error ? undefined : cuentas.datos,
     sinIva: sinIva.datos ?? 0,
-    cocinas: cocinas.datos ?? SIN_COCINAS,
+    cocinas,
     reordenarFamilias: reordenar(todas, clienteApi.reorderCategorias),
     reordenarProductos: reordenar(suyos, clienteApi.reorderProductos),
     recargarProductos: suyos.recargar,
     recargar: () => Promise.all([todas, suyos, cuentas, sinIva].map(({ recargar }) => recargar())),
   };
 }
-
-const SIN_COCINAS: never[] = [];
 
 /** Products of each menu; counted here when the server will not count them. */
 async function contarProductos(api: ClienteApi): Promise<Map<CartaDeCanal, number>> {

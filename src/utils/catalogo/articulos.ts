@@ -8,6 +8,12 @@ import type { OpcionEnEditor } from './editorCarta.ts';
 
 export type TipoDeArticulo = ArticuloStock['tipo'];
 
+/** What an article is, without what sales change. */
+export type NombreDeArticulo = Pick<
+  ArticuloDeInventario,
+  'ref' | 'id' | 'tipo' | 'categoria' | 'nombre' | 'simple'
+>;
+
 export const TIPOS_DE_ARTICULO = [
   { tipo: 'ingrediente', titulo: 'Ingredientes' },
   { tipo: 'insumo', titulo: 'Productos de inventario' },
@@ -21,7 +27,7 @@ export const ETIQUETAS_TIPO_ARTICULO: Readonly<Record<TipoDeArticulo, string>> =
 };
 
 /** An ingredient that is served as it comes counts as a product. */
-export const tipoArticulo = ({ categoria }: ArticuloStock): TipoDeArticulo =>
+export const tipoArticulo = ({ categoria }: NombreDeArticulo): TipoDeArticulo =>
   categoria === 'inventario' ? 'insumo' : categoria;
 
 export const agruparArticulos = (articulos: Articulos) =>
@@ -44,6 +50,11 @@ function claveDe(registro: { nombre: string }): string {
 export function conNombre<E extends { nombre: string }>(lista: readonly E[], texto: string): E[] {
   const buscado = clave(texto);
   return lista.filter((registro) => claveDe(registro).includes(buscado));
+}
+
+export function deMismoNombre<E extends { nombre: string }>(lista: readonly E[], texto: string): E[] {
+  const buscado = clave(texto);
+  return lista.filter((registro) => claveDe(registro) === buscado);
 }
 
 /** What holds every word of an option's text, «extra de» and single letters aside. */
@@ -73,12 +84,10 @@ const MAX_CANTIDAD = 1_000_000_000;
 export const cantidadDeTexto = (texto: string, conNegativos: boolean): number | null =>
   numeroDeTexto(texto, { completo: true, min: conNegativos ? -MAX_CANTIDAD : 0, max: MAX_CANTIDAD });
 
-type Articulos = readonly ArticuloDeInventario[];
+type Articulos = readonly NombreDeArticulo[];
 
-export function articuloDeIngrediente(articulos: Articulos, nombre: string) {
-  const buscada = clave(nombre);
-  return articulos.find((articulo) => articulo.tipo === 'ingrediente' && claveDe(articulo) === buscada);
-}
+export const articuloDeIngrediente = (articulos: Articulos, nombre: string) =>
+  deMismoNombre(articulos, nombre).find(({ tipo }) => tipo === 'ingrediente');
 
 /** What an option takes its stock from by its name alone. While its text is the saved one, the server knows. */
 export function articuloPorNombre(articulos: Articulos, { texto, sugerido }: OpcionEnEditor) {

@@ -47,6 +47,8 @@ export function OpcionesSinArticulo({ opciones, busqueda, avisos, alCrearArticul
       </div>
       {opciones.cargando ? (
         <Vacio cargando>Cargando…</Vacio>
+      ) : !opciones.datos ? (
+        <Vacio>{opciones.error}</Vacio>
       ) : visibles.length ? (
         <table>
           <thead>
@@ -89,7 +91,7 @@ export function OpcionesSinArticulo({ opciones, busqueda, avisos, alCrearArticul
         </table>
       ) : (
         <Vacio>
-          {opciones.datos?.length
+          {opciones.datos.length
             ? 'Ninguna opción coincide con la búsqueda.'
             : 'Todas las opciones ya están clasificadas: descuentan de un artículo o están marcadas como «no descuenta».'}
         </Vacio>

@@ -93,7 +93,14 @@ export function PanelInventario({ pestanas, bandas, avisos, sinGestion }: PropsD
           <Buscador placeholder="Buscar por nombre" value={busqueda} alCambiar={ponerBusqueda} />
         </header>
         <Pestanas<string> etiqueta="Tipo de artículo" opciones={vistas} value={vista} onChange={ponerVista} />
-        <p className={estilos.nota}>
+        <p
+          className={estilos.nota}
+          title={
+            sinGestion.datos
+              ? undefined
+              : 'Gestionar stock marca lo que se controla: solo eso se agota solo al llegar a 0 y se manda a Tavol Gestión. Agotado a mano se queda hasta que lo quites; «auto» se quita solo al reponer.'
+          }
+        >
           {sinGestion.datos
             ? 'Sin gestión de inventario: nada controla stock y todo se puede pedir · Agotado a mano sigue funcionando.'
             : 'Gestionar stock = lo que se controla (se agota solo al llegar a 0 y se manda a Gestión) · Agotado a mano se queda hasta que lo quites, auto se quita solo al reponer · clic en la cantidad para contar.'}

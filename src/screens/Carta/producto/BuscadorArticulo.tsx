@@ -1,16 +1,20 @@
 import { type KeyboardEvent, useState } from 'react';
-import type { ArticuloStock } from '../../../../comun/tipos/stock.ts';
 import { Entrada } from '../../../components/Campo.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
-import { buscarArticulos, ETIQUETAS_TIPO_ARTICULO, tipoArticulo } from '../../../utils/catalogo/articulos.ts';
+import {
+  buscarArticulos,
+  ETIQUETAS_TIPO_ARTICULO,
+  type NombreDeArticulo,
+  tipoArticulo,
+} from '../../../utils/catalogo/articulos.ts';
 import estilos from './BuscadorArticulo.module.css';
 
 interface PropsDeBuscador {
-  articulos: readonly ArticuloStock[];
+  articulos: readonly NombreDeArticulo[];
   /** References: the option's own article, and the product that is being edited. */
   actual: string | null;
   excluido: string;
-  alElegir(articulo: ArticuloStock): void;
+  alElegir(articulo: NombreDeArticulo): void;
 }
 
 /** The list hangs from its field, inside the dialog: there the on-screen keyboard never covers it. */
@@ -22,7 +26,7 @@ export function BuscadorArticulo({ articulos, actual, excluido, alElegir }: Prop
   const buscado = texto.trim();
   const resultados = buscarArticulos(articulos, buscado).filter(({ ref }) => ref !== excluido);
 
-  function elegir(articulo: ArticuloStock) {
+  function elegir(articulo: NombreDeArticulo) {
     ponerTexto('');
     alElegir(articulo);
   }

@@ -1,19 +1,26 @@
 import { memo, useState } from 'react';
 import { clave } from '../../../../comun/nombres.ts';
-import { type ArticuloStock, NINGUNO } from '../../../../comun/tipos/stock.ts';
+import { NINGUNO } from '../../../../comun/tipos/stock.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { Entrada } from '../../../components/Campo.tsx';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
-import { articuloEnlazado, articuloPorNombre, buscarArticulos } from '../../../utils/catalogo/articulos.ts';
+import {
+  articuloEnlazado,
+  articuloPorNombre,
+  buscarArticulos,
+  deMismoNombre,
+  type NombreDeArticulo,
+} from '../../../utils/catalogo/articulos.ts';
 import type { OpcionEnEditor } from '../../../utils/catalogo/editorCarta.ts';
 import { intercambiar } from '../../../utils/catalogo/ordenPasos.ts';
 import formulario from '../formulario.module.css';
 import { BuscadorArticulo } from './BuscadorArticulo.tsx';
+import { ControlesStock } from './ControlesStock.tsx';
 import { conGrupoCambiado } from './cambiosDePasos.ts';
 import type { Cambiar } from './ficha.ts';
-import { BotonesMover, BotonQuitar, ControlesStock } from './piezas.tsx';
+import { BotonesMover, BotonQuitar } from './piezas.tsx';
 import estilos from './producto.module.css';
 import type { Enlaces } from './usarEnlaces.ts';
 
@@ -25,6 +32,8 @@ interface PropsDeLinea {
   cambiar: Cambiar;
   enlaces: Enlaces;
 }
+
+const TEXTO_LIBRE = { value: null, label: 'Texto libre…' };
 
 /** One option of a step: a product of the menu, or a text with the stock that it consumes. */
 export const LineaOpcion = memo(({ grupoId, opcion, posicion, total, cambiar, enlaces }: PropsDeLinea) => {
@@ -40,8 +49,7 @@ export const LineaOpcion = memo(({ grupoId, opcion, posicion, total, cambiar, en
 
   const enlazado = enlaces.productos.find(({ id }) => id === opcion.producto_id);
   const conTextoPropio = !enlazado || clave(texto) !== clave(enlazado.nombre);
-  const parecidos = enlazado ? [] : buscarArticulos(enlaces.productos, texto);
-  const igual = parecidos.find(({ nombre }) => clave(nombre) === clave(texto));
+  const [igual] = enlazado ? [] : deMismoNombre(enlaces.productos, texto);
 
   function enlazar(id: number | null) {
     const elegido = enlaces.productos.find((producto) => producto.id === id);
@@ -58,11 +66,12 @@ export const LineaOpcion = memo(({ grupoId, opcion, posicion, total, cambiar, en
         >
           <SelectorTactil<number | null>
             ariaLabel="Producto de la carta"
-            opciones={[
-              { value: null, label: 'Texto libre…' },
+            opciones={[enlazado ? { value: enlazado.id, label: enlazado.nombre } : TEXTO_LIBRE]}
+            todas={() => [
+              TEXTO_LIBRE,
               ...conParecidos(
                 texto,
-                parecidos,
+                enlazado ? [] : buscarArticulos(enlaces.productos, texto),
                 [{ titulo: 'Productos', lista: enlaces.productos }],
                 ({ id }) => id,
               ),
@@ -138,9 +147,14 @@ function StockDeOpcion({ opcion, enlaces, poner }: PropsDeStock) {
   const { texto, articulo } = opcion;
   const { articulos, articulosPorTipo } = enlaces;
   const sugerido = articuloPorNombre(articulos, opcion);
-  const actual = articulo === NINGUNO || articulos.some(({ ref }) => ref === articulo) ? articulo : null;
+  const suyo = articulos.find(({ ref }) => ref === articulo);
+  const actual = articulo === NINGUNO || suyo ? articulo : null;
+  const sinArticulo = [
+    { value: null, label: `Descuenta de: ${sugerido ? `${sugerido.nombre} (por el nombre)` : 'sin elegir'}` },
+    { value: NINGUNO, label: 'No descuenta stock (tamaño, punto, «sin…»)' },
+  ];
 
-  function alElegir(elegido: ArticuloStock) {
+  function alElegir(elegido: NombreDeArticulo) {
     if (elegido.tipo !== 'producto')
       return poner({ articulo: elegido.ref, texto: texto.trim() ? texto : elegido.nombre });
     enlaces.recordarProducto(elegido);
@@ -154,12 +168,9 @@ function StockDeOpcion({ opcion, enlaces, poner }: PropsDeStock) {
       <span className={estilos.ancho} title="Artículo del que descuenta esta opción al venderse">
         <SelectorTactil<string | null>
           ariaLabel="Descuenta de"
-          opciones={[
-            {
-              value: null,
-              label: `Descuenta de: ${sugerido ? `${sugerido.nombre} (por el nombre)` : 'sin elegir'}`,
-            },
-            { value: NINGUNO, label: 'No descuenta stock (tamaño, punto, «sin…»)' },
+          opciones={suyo ? [{ value: suyo.ref, label: suyo.nombre }] : sinArticulo}
+          todas={() => [
+            ...sinArticulo,
             ...conParecidos(texto, buscarArticulos(articulos, texto), articulosPorTipo, ({ ref }) => ref),
           ]}
           value={actual}

@@ -15,7 +15,7 @@ import formulario from '../formulario.module.css';
 import { Alergenos, DatosDeVenta, Existencias, Foto } from './CamposDeProducto.tsx';
 import { EditorDePasos } from './EditorDePasos.tsx';
 import { type Cambiar, cuerpoDeProducto, type FalloDeFicha, fichaDe, loQueNoSeGuardo } from './ficha.ts';
-import { usarEnlaces } from './usarEnlaces.ts';
+import { ExistenciasDeArticulos, usarEnlaces } from './usarEnlaces.ts';
 
 const MS_GUARDADO = 2600;
 const MS_AVISO = 9000;
@@ -43,7 +43,7 @@ export function ModalProducto({ producto, familiaId, carta, cocinas, ...props }:
   );
   const [fallo, ponerFallo] = useState<FalloDeFicha>({ error: '' });
   const ponerError = (error: string) => ponerFallo({ error });
-  const enlaces = usarEnlaces(producto, carta, props.sinGestion, ponerError);
+  const { enlaces, existencias } = usarEnlaces(producto, carta, props.sinGestion, ponerError);
   const [guardado, subida] = [usarAccion(), usarAccion()];
 
   /** Runs the work with the band cleared, and leaves its failure there. */
@@ -122,11 +122,13 @@ export function ModalProducto({ producto, familiaId, carta, cocinas, ...props }:
           onChange={({ target }) => cambiar({ nombre: target.value })}
         />
       </Campo>
-      <EditorDePasos
-        {...{ ficha, cambiar, enlaces }}
-        extras={producto?.extras_disponibles ?? []}
-        error={fallo.idGrupo ? fallo.error : ''}
-      />
+      <ExistenciasDeArticulos value={existencias}>
+        <EditorDePasos
+          {...{ ficha, cambiar, enlaces }}
+          extras={producto?.extras_disponibles ?? []}
+          error={fallo.idGrupo ? fallo.error : ''}
+        />
+      </ExistenciasDeArticulos>
       <Alergenos {...{ ficha, cambiar }} />
       <DatosDeVenta
         {...{ ficha, cambiar, cocinas }}

@@ -10,8 +10,9 @@ import { pluralizar, unirListas } from '../../../utils/catalogo/editorCarta.ts';
 import { intercambiar } from '../../../utils/catalogo/ordenPasos.ts';
 import { TITULOS_PASOS_FIJOS } from '../../../utils/catalogo/pasosCarrusel.ts';
 import formulario from '../formulario.module.css';
+import { ControlesStock } from './ControlesStock.tsx';
 import type { Cambiar, Ficha } from './ficha.ts';
-import { BotonesMover, BotonQuitar, ControlesStock, type SitioDePaso, TarjetaPlegable } from './piezas.tsx';
+import { BotonesMover, BotonQuitar, type SitioDePaso, TarjetaPlegable } from './piezas.tsx';
 import estilos from './producto.module.css';
 import type { Enlaces } from './usarEnlaces.ts';
 

@@ -1,12 +1,9 @@
 // What the cards of all steps are made of.
 import { ArrowDown, ArrowUp, ChevronDown, ChevronRight, X } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
-import type { ArticuloStock } from '../../../../comun/tipos/stock.ts';
 import { Boton } from '../../../components/Boton.tsx';
-import { textoStock } from '../../../utils/catalogo/articulos.ts';
 import { clases } from '../../../utils/clases.ts';
 import estilos from './producto.module.css';
-import type { Enlaces } from './usarEnlaces.ts';
 
 /** Where a card stands in the carousel, which is the same for a group and for a fixed step. */
 export interface SitioDePaso {
@@ -117,53 +114,5 @@ export function BotonQuitar({ etiqueta, confirmar, disabled, alQuitar }: PropsDe
     >
       {pregunta ? '¿Quitar?' : undefined}
     </Boton>
-  );
-}
-
-interface PropsDeControles {
-  articulo: ArticuloStock | undefined;
-  /** Why there is no article. */
-  motivo?: string;
-  enlaces: Enlaces;
-}
-
-export function ControlesStock({
-  articulo,
-  motivo,
-  enlaces: { sinGestion, cambiarArticulo },
-}: PropsDeControles) {
-  const sinArticulo = !articulo && (motivo ?? 'Elige de qué artículo descuenta');
-  const { ref = '', agotado = false, gestionar_stock = false } = articulo ?? {};
-  return (
-    <>
-      <Boton
-        pulsado={agotado}
-        disabled={!articulo}
-        title={
-          sinArticulo ||
-          (agotado ? 'Está agotado: toca para quitarlo' : 'Marcar como agotado (no se podrá pedir)')
-        }
-        onClick={() => cambiarArticulo(ref, { agotado: !agotado })}
-      >
-        Agotado
-      </Boton>
-      <Boton
-        pulsado={gestionar_stock}
-        disabled={!articulo || sinGestion}
-        title={
-          sinArticulo ||
-          (sinGestion
-            ? 'Está activado «Sin gestión de inventario» (Productos de inventario)'
-            : 'Si lo activas, Tavol controla su stock y se agota solo al llegar a 0')
-        }
-        onClick={() => cambiarArticulo(ref, { gestionar_stock: !gestionar_stock })}
-      >
-        Gestionar stock
-      </Boton>
-      <span className={estilos.cantidad}>
-        {articulo ? textoStock(articulo) : '—'}
-        {agotado && articulo?.agotado_auto && <em> auto</em>}
-      </span>
-    </>
   );
 }
