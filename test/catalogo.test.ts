@@ -130,6 +130,18 @@ describe('la ficha de un producto', () => {
     expect(await ana.lograr('PATCH', `${ruta}/stock`, { ajuste: -0.1 })).toMatchObject(agotada);
   });
 
+  it('keeps the count of an unmanaged product when its price is saved', async () => {
+    const ruta = `/api/productos/${carta.agua.id}`;
+    desactivarSinGestion(local.db);
+    await ana.lograr('PATCH', `/api/inventario/articulos/p${carta.agua.id}`, { stock: 24 });
+    expect(await ana.lograr('PUT', ruta, { precio: 180 })).toMatchObject({
+      stock_gestionado: 0,
+      stock_actual: 24,
+    });
+    expect(await ana.lograr('PUT', ruta, { stock_gestionado: true })).toMatchObject({ stock_actual: 24 });
+    expect(await ana.lograr('PUT', ruta, { stock_gestionado: false })).toMatchObject({ stock_actual: null });
+  });
+
   it('agotada a mano, agota también a sus espejos y a las opciones que la llevan', async () => {
     const { agua, cola } = carta;
     await ana.lograr('PUT', `/api/productos/${cola.id}`, { descuenta_de: agua.id });

@@ -85,7 +85,10 @@ export function valoresDeNuevo(db: Base, cuerpo: Cuerpo): ValoresDeProducto {
   };
 }
 
-/** While no stock is managed at all, the stored count stays whatever the body says. */
+/**
+ * While no stock is managed at all, the stored count stays whatever the body says. So does the count of a product
+ * that was not managed before either: the inventory keeps it, and a new price is no reason to lose it.
+ */
 export function valoresDeCambio(
   db: Base,
   cuerpo: Cuerpo,
@@ -93,9 +96,10 @@ export function valoresDeCambio(
   sinGestion: boolean,
 ): ValoresDeProducto {
   const valores = leerCampos(db, cuerpo, actual, actual.id);
+  const conserva = sinGestion || !(actual.stock_gestionado || valores.stock_gestionado);
   return {
     ...valores,
-    stock_actual: sinGestion ? actual.stock_actual : contarStock(valores, cuerpo, actual.stock_actual),
+    stock_actual: conserva ? actual.stock_actual : contarStock(valores, cuerpo, actual.stock_actual),
     // An eliminated product is offered nowhere, whatever is written on its sheet.
     ...(actual.eliminado ? { disponible: 0, visible_web: 0 } : {}),
   };
