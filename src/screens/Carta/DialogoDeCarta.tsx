@@ -72,9 +72,13 @@ export function DialogoDeCarta({
     case 'producto':
       return (
         <ModalProducto
-          {...{ carta, cocinas, conStock, sinGestion, alCerrar, alTerminar }}
+          {...{ carta, cocinas, conStock, sinGestion, alCerrar }}
           familiaId={dialogo.familiaId}
           producto={dialogo.producto}
+          alGuardar={(guardado) => {
+            catalogo.ponerProducto(guardado);
+            return alTerminar();
+          }}
         />
       );
   }

@@ -1,6 +1,7 @@
 // What the editor shows of the catalogue, kept current: one menu, and the products of one of its families.
 import { useEffect, useState } from 'react';
 import { CARTAS, type CartaDeCanal, esCarta } from '../../../comun/cartas.ts';
+import type { ProductoCompleto } from '../../../comun/tipos/producto.ts';
 import { familiaEnCarta, productoEnCarta } from '../../utils/catalogo/cartasDeCanal.ts';
 import { guardarTextoLocal, leerTextoLocal, recordarEstado } from '../../utils/memoria.ts';
 import { type ClienteApi, clienteApi } from '../../utils/servidor/clienteApi.ts';
@@ -75,6 +76,9 @@ export function usarCatalogo(avisos: Avisos) {
     cocinas,
     reordenarFamilias: reordenar(todas, clienteApi.reorderCategorias),
     reordenarProductos: reordenar(suyos, clienteApi.reorderProductos),
+    /** A sheet opened again before the list is read must not start from what it had before its save. */
+    ponerProducto: (guardado: ProductoCompleto) =>
+      suyos.poner((antes) => antes?.map((producto) => (producto.id === guardado.id ? guardado : producto))),
     recargarProductos: suyos.recargar,
     recargar: () => Promise.all([todas, suyos, cuentas, sinIva].map(({ recargar }) => recargar())),
   };

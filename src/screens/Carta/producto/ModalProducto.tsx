@@ -28,7 +28,7 @@ interface PropsDeProducto {
   cocinas: readonly Cocina[];
   conStock: boolean;
   sinGestion: boolean;
-  alTerminar(): unknown;
+  alGuardar(guardado: ProductoCompleto): unknown;
   alCerrar(): void;
 }
 
@@ -93,7 +93,7 @@ export function ModalProducto({ producto, familiaId, carta, cocinas, ...props }:
     const perdido = loQueNoSeGuardo(cuerpo, respuesta);
     if (perdido) avisar('error', perdido, MS_AVISO);
     else avisar('ok', 'Guardado', MS_GUARDADO);
-    props.alTerminar();
+    props.alGuardar(respuesta);
   }
 
   return (
