@@ -78,7 +78,6 @@ interface Evento {
     closest?(selector: string): { href: string; hasAttribute(nombre: string): boolean } | null;
   } | null;
   preventDefault(): void;
-  stopImmediatePropagation(): void;
 }
 
 interface Pagina {
