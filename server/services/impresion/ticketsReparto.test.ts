@@ -24,12 +24,30 @@ test('a route sheet tells the driver what to collect and which change to carry',
         id: 90,
         numero_dia: 12,
         total: 2350,
+        pendiente: 2350,
         direccion: 'Calle Mayor 5, 2B',
         cliente,
         estado_pago: 'pendiente',
         paga_con: 3000,
       },
-      { id: 13, numero_dia: null, total: 1000, direccion: null, estado_pago: 'pagado', paga_con: 5000 },
+      {
+        id: 13,
+        numero_dia: null,
+        total: 1000,
+        pendiente: 0,
+        direccion: null,
+        estado_pago: 'pagado',
+        paga_con: 5000,
+      },
+      {
+        id: 92,
+        numero_dia: 14,
+        total: 2350,
+        pendiente: 1850,
+        direccion: 'Plaza Sol 1',
+        estado_pago: 'pendiente',
+        paga_con: 2000,
+      },
     ],
   });
   expect(`\n${textos(hoja)}`).toBe(`
@@ -39,7 +57,7 @@ HOJA DE RUTA
 ================================
 Repartidor: Repartidor 1
 Salida: 5/4/26, 20:30
-Pedidos: 2
+Pedidos: 3
 --------------------------------
 1. Pedido 12           23,50 EUR
    Calle Mayor 5, 2B
@@ -51,12 +69,17 @@ Pedidos: 2
    (sin dirección)
    Ya pagado
 --------------------------------
-PENDIENTE DE COBRO     23,50 EUR
+3. Pedido 14           23,50 EUR
+   Plaza Sol 1
+   Pendiente de cobro: 18,50 EUR
+   Paga con 20,00 EUR (cambio 1,50 EUR)
+--------------------------------
+PENDIENTE DE COBRO     42,00 EUR
 ================================`);
   const papel = leerPapel(aBuffer(hoja));
   expect(papel.cortes).toBe(1);
   expect(papel.renglones[1]).toMatchObject({ texto: 'Bar Ejemplo', centrado: true, negrita: true });
-  expect(papel.renglones.filter(({ negrita }) => negrita)).toHaveLength(6);
+  expect(papel.renglones.filter(({ negrita }) => negrita)).toHaveLength(8);
 });
 
 test('a settlement shows float and tips only when there are any', () => {

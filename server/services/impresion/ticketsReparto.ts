@@ -36,15 +36,18 @@ interface HojaRuta {
 }
 
 type PedidoDeRuta = Numerado &
-  Pick<PedidoListado, 'total' | 'direccion' | 'cliente' | 'estado_pago' | 'paga_con'>;
+  Pick<PedidoListado, 'total' | 'pendiente' | 'direccion' | 'cliente' | 'estado_pago' | 'paga_con'>;
 
 const pagado = (pedido: Pick<PedidoListado, 'estado_pago'>): boolean => pedido.estado_pago === 'pagado';
 
-const estadoCobro = (pedido: Pick<PedidoListado, 'estado_pago'>): string =>
-  pagado(pedido) ? 'Ya pagado' : 'Pendiente de cobro';
+/** Of an order paid in part it tells the rest: the customer would otherwise pay that part twice. */
+function estadoCobro(pedido: PedidoDeRuta): string {
+  if (pagado(pedido)) return 'Ya pagado';
+  return `Pendiente de cobro${pedido.pendiente < pedido.total ? `: ${eur(pedido.pendiente)}` : ''}`;
+}
 
 export function lineasHojaRuta({ local, repartidor, salida, pedidos }: HojaRuta): LineaTicket[] {
-  const pendiente = pedidos.filter((pedido) => !pagado(pedido)).reduce((suma, { total }) => suma + total, 0);
+  const pendiente = pedidos.reduce((suma, pedido) => suma + pedido.pendiente, 0);
   return [
     ...cabecera(local, 'HOJA DE RUTA'),
     ...lineas(
@@ -60,12 +63,12 @@ export function lineasHojaRuta({ local, repartidor, salida, pedidos }: HojaRuta)
 }
 
 function lineasDeParada(pedido: PedidoDeRuta, indice: number): LineaTicket[] {
-  const { total, direccion, cliente, paga_con: pagaCon } = pedido;
+  const { total, pendiente, direccion, cliente, paga_con: pagaCon } = pedido;
   const contacto = [cliente?.nombre, cliente?.telefono].filter(Boolean).join(' - ');
   // The driver takes the change along.
   const cambio =
     !pagado(pedido) && pagaCon
-      ? lineas(`   Paga con ${eur(pagaCon)} (cambio ${eur(Math.max(0, pagaCon - total))})`)
+      ? lineas(`   Paga con ${eur(pagaCon)} (cambio ${eur(Math.max(0, pagaCon - pendiente))})`)
       : [];
   return [
     fuerte(lr(`${indice + 1}. Pedido ${numeroDe(pedido)}`, eur(total))),
