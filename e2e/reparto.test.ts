@@ -43,9 +43,12 @@ test('a driver goes on shift with his float, takes a run out, is settled, and hi
   setConfig(local.db, 'impresora_nombre', 'Tickets');
   await boton(pagina, 'Reimprimir').press('Enter');
   await pagina.getByText('No se pudo imprimir la hoja de ruta').waitFor({ state: 'detached' });
+  await paco.getByText('En reparto · 2 en la calle', { exact: true }).waitFor();
+  local.db.sql.run`UPDATE pedidos SET hora_salida = datetime('now', '-50 minutes') WHERE id = 2`;
+  local.db.sql.run`UPDATE repartidores SET turno_inicio = datetime('now', '-1 hour')`;
   await ana.cobrar(1);
   await columna(pagina, 'Entregados').getByText('Calle Mayor 1').waitFor();
-  await paco.getByText('En reparto · 1 en la calle').waitFor();
+  await paco.getByText(/En reparto · 1 en la calle · fuera 5\d min/).waitFor();
   await ana.cobrarParte(2, 'tarjeta', { importe: 1700 });
 
   await boton(paco, 'Fuera de turno').press('Enter');

@@ -48,10 +48,11 @@ const VISTAS = [
 export function PedidosScreen() {
   const vivo = usarTablero();
   const { acciones } = vivo;
-  const [{ pedidos, anteriores, repartidores, fondoDiario, cargado, error }, alTocar] = usarQuieto({
-    ...vivo.datos,
-    error: vivo.error,
-  });
+  const [{ pedidos, anteriores, repartidores, fondoDiario, avisoMinutos, cargado, error }, alTocar] =
+    usarQuieto({
+      ...vivo.datos,
+      error: vivo.error,
+    });
   const dePestanas = usarPestanas();
   const { activa } = dePestanas;
   const [busquedas, ponerBusquedas] = useState<Record<string, string>>({});
@@ -141,7 +142,7 @@ export function PedidosScreen() {
             ejecutar={acciones.ejecutar}
             onCambio={acciones.cargarDeFondo}
             onEditar={manos.onEditar}
-            {...{ pedidos, repartidores, fondoDiario, busqueda, onBorrar }}
+            {...{ pedidos, repartidores, fondoDiario, avisoMinutos, busqueda, onBorrar }}
           />
         ) : (
           <Columnas

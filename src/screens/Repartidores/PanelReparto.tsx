@@ -68,7 +68,7 @@ function TarjetaReparto({ pedido, repartidor, onClick }: PropsDeTarjeta) {
       <span className={estilos.quien}>
         <b>{repartidor?.nombre ?? <Falta>Sin repartidor</Falta>}</b>
         {repartidor && repartidor.estado_turno !== 'fuera_turno' && (
-          <span>
+          <span className={estilos.suyo}>
             <Banknote aria-hidden /> Lleva {formatoEuros(repartidor.a_entregar)}
           </span>
         )}

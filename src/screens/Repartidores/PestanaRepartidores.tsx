@@ -18,6 +18,7 @@ interface PropsDePestana {
   pedidos: readonly PedidoListado[];
   repartidores: readonly Repartidor[];
   fondoDiario: number;
+  avisoMinutos: number;
   busqueda: string;
   /** Shows a failure in the board's banner. */
   ejecutar: Ejecutar;
@@ -28,7 +29,14 @@ interface PropsDePestana {
 }
 
 /** The drivers of today: who is on shift and what he carries, and their orders on the street and delivered. */
-export function PestanaRepartidores({ pedidos, fondoDiario, ejecutar, onCambio, ...props }: PropsDePestana) {
+export function PestanaRepartidores({
+  pedidos,
+  fondoDiario,
+  avisoMinutos,
+  ejecutar,
+  onCambio,
+  ...props
+}: PropsDePestana) {
   const { repartidores } = props;
   const [sinHoja, ponerSinHoja] = useState<{ id: number; error: string } | null>(null);
   const [cerrando, ponerCerrando] = useState<Repartidor | null>(null);
@@ -72,6 +80,7 @@ export function PestanaRepartidores({ pedidos, fondoDiario, ejecutar, onCambio, 
               key={repartidor.id}
               repartidor={repartidor}
               cuentas={cuentasDe(repartidor, pedidos)}
+              avisoMinutos={avisoMinutos}
               onSalir={() => salir(repartidor.id)}
               onCerrarTurno={() => ponerCerrando(repartidor)}
             />

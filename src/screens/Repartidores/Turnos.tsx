@@ -4,11 +4,15 @@ import { formatoEuros } from '../../../comun/dinero.ts';
 import type { Repartidor } from '../../../comun/tipos/reparto.ts';
 import { Boton } from '../../components/Boton.tsx';
 import { Interruptor } from '../../components/Interruptor.tsx';
+import { clases } from '../../utils/clases.ts';
+import { minutosDesde } from '../../utils/fechas.ts';
 import { guardarTextoLocal, leerTextoLocal } from '../../utils/memoria.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { conPuntos } from '../Cocina/textosPedido.ts';
+import { usarSegunLaHora } from '../Cocina/usarSegunLaHora.ts';
 import type { cuentasDe } from './pedidosDeRepartidor.ts';
 import estilos from './Repartidores.module.css';
+import { duracion } from './resumenRepartos.ts';
 
 const CLAVE_FONDO = 'repartidores_turno_con_fondo';
 
@@ -29,8 +33,13 @@ export function FueraDeTurno({ repartidores, fondoDiario, onPonerEnTurno }: Prop
   return (
     <div className={estilos.fuera}>
       <b>Fuera de turno:</b>
-      {repartidores.length === 0 && 'Todavía no hay repartidores. Añádelos en Ajustes > Personal.'}
-      {repartidores.length > 0 && fuera.length === 0 && 'Todos están en turno.'}
+      {fuera.length === 0 && (
+        <span className={estilos.falta}>
+          {repartidores.length
+            ? 'Todos están en turno.'
+            : 'Todavía no hay repartidores. Añádelos en Ajustes > Personal.'}
+        </span>
+      )}
       {fuera.map(({ id, nombre }) => (
         <Boton
           key={id}
@@ -60,17 +69,22 @@ export function FueraDeTurno({ repartidores, fondoDiario, onPonerEnTurno }: Prop
 interface PropsDeEnTurno {
   repartidor: Repartidor;
   cuentas: ReturnType<typeof cuentasDe>;
+  avisoMinutos: number;
   onSalir(): unknown;
   onCerrarTurno(): void;
 }
 
 /** A driver on shift: the cash that he carries, and the one thing that he can do next. */
-export function EnTurno({ repartidor, cuentas, onSalir, onCerrarTurno }: PropsDeEnTurno) {
-  const { id, nombre, a_entregar, estado_turno } = repartidor;
+export function EnTurno({ repartidor, cuentas, avisoMinutos, onSalir, onCerrarTurno }: PropsDeEnTurno) {
+  const { id, nombre, a_entregar, estado_turno, salida_at } = repartidor;
   const { porSalir, enLaCalle, sinCobrar } = cuentas;
   const impedido = usarImpedimento('POST', `/api/repartidores/${id}/salir`);
+  const tardanza = usarSegunLaHora(() => {
+    const minutos = salida_at ? minutosDesde(salida_at) : 0;
+    return minutos > avisoMinutos && `fuera ${duracion(minutos)}`;
+  });
   return (
-    <section className={estilos.repartidor} aria-label={nombre}>
+    <section className={clases(estilos.repartidor, tardanza && estilos.tarda)} aria-label={nombre}>
       <b>{nombre}</b>
       <b className={estilos.lleva}>{formatoEuros(a_entregar)}</b>
       {estado_turno === 'en_reparto' ? (
@@ -83,6 +97,7 @@ export function EnTurno({ repartidor, cuentas, onSalir, onCerrarTurno }: PropsDe
             'En reparto',
             enLaCalle > 0 && `${enLaCalle} en la calle`,
             sinCobrar > 0 && `${sinCobrar} sin cobrar`,
+            tardanza,
           )}
         </p>
       ) : porSalir + enLaCalle > 0 ? (

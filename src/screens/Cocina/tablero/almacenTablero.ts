@@ -8,6 +8,8 @@ interface DatosDeTablero extends Tablero {
   cargado: boolean;
   repartidores: readonly Repartidor[];
   fondoDiario: number;
+  /** A driver who has been out for longer is flagged. */
+  avisoMinutos: number;
   /** The order of the dialog; it stays there when it leaves the board. */
   abierto: PedidoListado | null;
 }
@@ -29,6 +31,7 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
     anteriores: 0,
     repartidores: [],
     fondoDiario: 7000,
+    avisoMinutos: 45,
     abierto: null,
   });
   const cambiar = (cambio: Partial<DatosDeTablero>) => datos.poner((antes) => ({ ...antes, ...cambio }));
@@ -59,7 +62,11 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
         pedidos,
         anteriores: tablero.anteriores,
         abierto: pedidos.find(({ id }) => id === abierto?.id) ?? abierto,
-        ...(reparto && { repartidores: reparto.repartidores, fondoDiario: reparto.fondo_diario }),
+        ...(reparto && {
+          repartidores: reparto.repartidores,
+          fondoDiario: reparto.fondo_diario,
+          avisoMinutos: reparto.aviso_minutos,
+        }),
       });
     }
   }
