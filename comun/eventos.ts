@@ -71,7 +71,7 @@ export interface Eventos {
   'reparto:cobro_datafono': CobroDeRepartidor;
   'reparto:cobro_datafono_error': FalloDeCobro;
   'reparto:sincronizado': { pedido_id: number; estado: EstadoPedido };
-  'reparto:ticket_error': { pedido_id: number; error: string };
+  'reparto:ticket_error': { pedido_id: number; numero_dia: number | null; error: string };
 
   'camarero:actualizado': Partial<Camarero> & { id: number };
   'fichaje:camarero': Pick<FichajeCamarero, 'camarero_id' | 'tipo' | 'fecha_hora' | 'metodo'> & {

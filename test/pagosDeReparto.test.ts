@@ -128,7 +128,7 @@ describe('the departure ticket', () => {
     imprenta.impresoras([]);
     expect(await Promise.all([salir(), pantalla.espera('reparto:ticket_error')])).toMatchObject([
       2,
-      { pedido_id: 2 },
+      { pedido_id: 2, numero_dia: 2 },
     ]);
   });
 });

@@ -39,7 +39,7 @@ export function crearRepartoPago({ db, io, pagos, sincronizador, port }: Depende
       await imprimirTicket(pedido).catch((causa) => {
         const error = mensajeDe(causa);
         console.error(`[reparto] no se pudo imprimir el ticket del pedido ${id}:`, error);
-        io.emit('reparto:ticket_error', { pedido_id: id, error });
+        io.emit('reparto:ticket_error', { pedido_id: id, numero_dia: pedido.numero_dia, error });
       });
     }
   }

@@ -11,7 +11,8 @@ interface AvisoDeEvento {
   ms: number;
 }
 
-const numero = ({ numero_dia, pedido_id }: AvisoDePedido | FalloDeCobro) => numero_dia ?? pedido_id;
+const numero = ({ numero_dia, pedido_id }: AvisoDePedido | FalloDeCobro | Eventos['reparto:ticket_error']) =>
+  numero_dia ?? pedido_id;
 
 const bien = (texto: string, ms: number): AvisoDeEvento => ({ tipo: 'ok', texto, ms });
 const mal = (texto: string, ms = 0): AvisoDeEvento => ({ tipo: 'error', texto, ms });
@@ -54,7 +55,7 @@ const REDACCIONES: { [N in NombreDeEvento]?: Redaccion<Eventos[N]> } = {
   ],
   'reparto:cobro_datafono_error': falloDeCobro('con datáfono'),
   'reparto:ticket_error': (d, esTerminal) =>
-    esTerminal ? [] : [mal(`No se pudo imprimir el ticket de reparto del pedido ${d.pedido_id}: ${d.error}`)],
+    esTerminal ? [] : [mal(`No se pudo imprimir el ticket de reparto del pedido ${numero(d)}: ${d.error}`)],
   'factura:actualizada': (d) =>
     d.estado === 'error' && d.en_duda
       ? [
