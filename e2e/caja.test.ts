@@ -1,28 +1,19 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta } from '../test/carta.ts';
 import { abrirCentral } from '../test/central.ts';
-import { abrirImprenta, type Imprenta } from '../test/papel.ts';
 import type { Persona } from '../test/restaurante.ts';
 import { emparejar } from '../test/terminales.ts';
-import { abrirLocal, type Local } from './navegador.ts';
+import { abrirEnCadaPrueba, carta, imprenta, local } from './escena.ts';
 
-let imprenta: Imprenta;
-let local: Local;
 let ana: Persona;
 let pagina: Page;
 
+abrirEnCadaPrueba();
 beforeEach(async () => {
-  imprenta = abrirImprenta();
-  local = await abrirLocal();
   ana = local.persona('Ana');
   setConfig(local.db, 'impresora_nombre', 'Tickets');
   pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 }, hasTouch: true });
-});
-afterEach(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
 });
 
 const boton = (name: string) => pagina.getByRole('button', { name, exact: true });
@@ -32,7 +23,7 @@ const irA = (name: string) => pagina.getByRole('navigation').getByRole('button',
 const leido = async (): Promise<string> => (await pagina.getByRole('main').innerText()).replace(/\s+/g, ' ');
 
 test('cash goes in and out, a count outlives a reload, and a double tap closes the till once with its ticket', async () => {
-  const { hamburguesa } = amueblarCarta(local.db);
+  const { hamburguesa } = carta;
   const { id } = await ana.crearPedido({ items: [{ producto_id: hamburguesa.id, cantidad: 4 }] });
   await ana.lograr('POST', `/api/pedidos/${id}/marcar-pagado`);
   await ana.lograr('POST', '/api/proveedores', { nombre: 'Hielos Sur' });
@@ -87,7 +78,7 @@ test('all tills are closed in one go, but not while one that has moved money is 
 });
 
 test('closing all tills refuses an unreadable float, and stops at a till that was closed meanwhile', async () => {
-  const { hamburguesa } = amueblarCarta(local.db);
+  const { hamburguesa } = carta;
   const barra = await emparejar(local, await abrirCentral(local), 'Barra');
   for (const quien of [ana, barra]) {
     await quien.cobrar(

@@ -1,25 +1,15 @@
 import type { Locator, Page, Route } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta } from '../test/carta.ts';
-import { abrirImprenta, type Imprenta } from '../test/papel.ts';
-import { abrirLocal, type Local } from './navegador.ts';
+import { abrirEnCadaPrueba, imprenta, local } from './escena.ts';
 
-let imprenta: Imprenta;
-let local: Local;
 let pagina: Page;
 
+abrirEnCadaPrueba();
 beforeEach(async () => {
-  imprenta = abrirImprenta();
-  local = await abrirLocal();
-  amueblarCarta(local.db);
   setConfig(local.db, 'impresora_nombre', 'Tickets');
   pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 }, hasTouch: true });
-});
-afterEach(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
 });
 
 const boton = (name: string) => pagina.getByRole('button', { name, exact: true });

@@ -1,20 +1,13 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { amueblarCarta, type Carta } from '../test/carta.ts';
+import { expect, test } from 'vitest';
 import { EMPRESA, numero } from '../test/facturacion.ts';
 import { paginasDe } from '../test/pdf.ts';
 import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
-import { abrirLocal, type Local } from './navegador.ts';
+import { abrirEnCadaPrueba, carta, local } from './escena.ts';
 
-let local: Local;
-let carta: Carta;
 let pagina: Page;
 
-beforeEach(async () => {
-  local = await abrirLocal();
-  carta = amueblarCarta(local.db);
-});
-afterEach(() => local.cerrar());
+abrirEnCadaPrueba();
 
 const boton = (name: string | RegExp) => pagina.getByRole('button', { name, exact: true });
 const ver = (texto: string | RegExp) => pagina.getByText(texto).first().waitFor();

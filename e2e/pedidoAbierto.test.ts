@@ -1,24 +1,18 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { guardarCocina } from '../server/services/cocinas/cocinasService.ts';
 import { guardarFamilia } from '../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
-import { amueblarCarta } from '../test/carta.ts';
-import { abrirImprenta, type Imprenta } from '../test/papel.ts';
 import { abrirPasarela } from '../test/pasarela.ts';
-import { abrirLocal, type Local } from './navegador.ts';
+import { abrirEnCadaPrueba, carta, imprenta, local } from './escena.ts';
 import { abrirTablero, boton, leido } from './tablero.ts';
 
-let imprenta: Imprenta;
-let local: Local;
 let pagina: Page;
 
+abrirEnCadaPrueba();
 /** Two hamburgers and two colas on T2, 22,00 €, open on the board. */
 beforeEach(async () => {
-  imprenta = abrirImprenta();
-  local = await abrirLocal();
-  const carta = amueblarCarta(local.db);
   setConfig(local.db, 'impresora_nombre', 'Tickets');
   guardarCocina(local.db, 1, { nombre: 'Plancha', impresora: 'Plancha' });
   guardarFamilia(local.db, carta.hamburguesas.id, { cocina: 1 });
@@ -27,10 +21,6 @@ beforeEach(async () => {
   await local.persona('Ana').crearPedido({ mesa_numero: 'T2', items });
   pagina = await abrirTablero(local);
   await boton(pagina, 'Pedido 1').click();
-});
-afterEach(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
 });
 
 const dialogo = () => pagina.getByRole('dialog').last();

@@ -1,24 +1,12 @@
 import { readFile } from 'node:fs/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta, type Carta } from '../test/carta.ts';
-import { abrirImprenta, type Imprenta } from '../test/papel.ts';
-import { abrirLocal, type Local } from './navegador.ts';
+import { abrirEnCadaPrueba, carta, local } from './escena.ts';
 import { abrirTablero, boton, columna, leido } from './tablero.ts';
 
-let imprenta: Imprenta;
-let local: Local;
-let carta: Carta;
-
-beforeEach(async () => {
-  imprenta = abrirImprenta();
-  local = await abrirLocal();
-  carta = amueblarCarta(local.db);
+abrirEnCadaPrueba();
+beforeEach(() => {
   setConfig(local.db, 'app_teclado_pantalla', 'no');
-});
-afterEach(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
 });
 
 test('a driver goes on shift with his float, takes a run out, is settled, and his deliveries are listed', async () => {

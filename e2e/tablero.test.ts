@@ -1,27 +1,15 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { NuevoPedido } from '../comun/tipos/pedido.ts';
 import type { Rol } from '../comun/tipos/usuario.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta, type Carta } from '../test/carta.ts';
-import { abrirImprenta, type Imprenta } from '../test/papel.ts';
 import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
-import { abrirLocal, type Local } from './navegador.ts';
+import { abrirEnCadaPrueba, carta, local } from './escena.ts';
 import { abrirTablero, arrastrar, boton, columna, leido } from './tablero.ts';
 
-let imprenta: Imprenta;
-let local: Local;
-let carta: Carta;
-
-beforeEach(async () => {
-  imprenta = abrirImprenta();
-  local = await abrirLocal();
-  carta = amueblarCarta(local.db);
+abrirEnCadaPrueba();
+beforeEach(() => {
   setConfig(local.db, 'impresora_nombre', 'Tickets');
-});
-afterEach(async () => {
-  await local.cerrar();
-  imprenta.cerrar();
 });
 
 const pedir = (datos: Partial<NuevoPedido> = {}) =>
