@@ -29,6 +29,8 @@ interface PropsDeModal {
   /** «Cancelar» at the left of the foot. */
   conCancelar?: boolean;
   ancho?: 'mayor';
+  /** As high as it can be, whatever it holds: its buttons stay where they are while rows come and go. */
+  alto?: boolean;
   /** At the top of the screen, for dialogs that ask for an amount: the numeric keyboard fits below. */
   arriba?: boolean;
   /** The body goes from edge to edge. */
@@ -84,7 +86,12 @@ export function Modal(props: PropsDeModal) {
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles are dialogs. */}
       <div
         ref={dialogo}
-        className={clases(estilos.dialogo, props.ancho && estilos[props.ancho], props.className)}
+        className={clases(
+          estilos.dialogo,
+          props.ancho && estilos[props.ancho],
+          props.alto && estilos.alto,
+          props.className,
+        )}
         role={props.rol ?? 'dialog'}
         aria-modal
         aria-label={etiqueta}

@@ -59,7 +59,7 @@ export function ModalIvaProductos({ alCerrar, alGuardar }: PropsDeIva) {
     <Modal
       titulo="IVA de los productos"
       ancho="mayor"
-      className={estilos.dialogo}
+      alto
       conCerrar
       conCancelar
       ocupado={ocupado}

@@ -53,6 +53,7 @@ export function ModalFactura({ facturaId, alCerrar, alCambiar }: PropsDeFactura)
     <Modal
       titulo={`Factura ${factura?.numero_texto ?? ''}`}
       acciones={factura && <EtiquetaTipoFactura factura={factura} />}
+      alto
       className={estilos.dialogo}
       sinRelleno
       conCerrar

@@ -1,7 +1,6 @@
-import { RefreshCw } from 'lucide-react';
 import type { Analitica, FiltrosAnalitica } from '../../../comun/tipos/analitica.ts';
 import { BandaDeError } from '../../components/BandaDeError.tsx';
-import { Boton } from '../../components/Boton.tsx';
+import { BotonRefrescar } from '../../components/BotonRefrescar.tsx';
 import { Entrada } from '../../components/Campo.tsx';
 import { SelectorTactil } from '../../components/SelectorTactil.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
@@ -86,13 +85,7 @@ export function AnaliticaScreen() {
           onChange={ponerComparar}
           opciones={COMPARACIONES_ANALITICA}
         />
-        <Boton
-          icono={RefreshCw}
-          aria-label="Refrescar"
-          title="Refrescar"
-          disabled={cargando}
-          onClick={() => cargar('pedida')}
-        />
+        <BotonRefrescar disabled={cargando} onClick={() => cargar('pedida')} />
       </header>
       <BandaDeError error={error} ponerError={ponerError} />
       {cargando && !datos && <Vacio cargando>Cargando analítica…</Vacio>}

@@ -1,4 +1,4 @@
-import { FileSpreadsheet, FunnelX, Layers, ReceiptText, RefreshCw, Send } from 'lucide-react';
+import { FileSpreadsheet, FunnelX, Layers, ReceiptText, Send } from 'lucide-react';
 import { useState } from 'react';
 import { formatoEurosAgrupado } from '../../../comun/dinero.ts';
 import { cuantasFacturas, totalEnVigor } from '../../../comun/textosFactura.ts';
@@ -6,6 +6,7 @@ import type { FormatoDePaquete } from '../../../comun/tipos/envioFacturas.ts';
 import type { FiltrosDeFacturas } from '../../../comun/tipos/listasFacturas.ts';
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
+import { BotonRefrescar } from '../../components/BotonRefrescar.tsx';
 import { ModalFactura } from '../../components/facturas/ModalFactura.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
 import { recordarEstado } from '../../utils/memoria.ts';
@@ -61,13 +62,7 @@ export function FacturasScreen() {
         >
           Descargar Excel
         </Boton>
-        <Boton
-          icono={RefreshCw}
-          aria-label="Refrescar"
-          title="Refrescar"
-          disabled={cargando}
-          onClick={lista.refrescar}
-        />
+        <BotonRefrescar disabled={cargando} onClick={lista.refrescar} />
       </header>
       {lista.error && (
         <Banda tipo="mal" alCerrar={() => lista.ponerError('')}>

@@ -1,4 +1,4 @@
-import { Download, RefreshCw } from 'lucide-react';
+import { Download } from 'lucide-react';
 import { type ComponentProps, useState } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import {
@@ -9,6 +9,7 @@ import {
 } from '../../../comun/tipos/pedido.ts';
 import { BandaDeError } from '../../components/BandaDeError.tsx';
 import { Boton } from '../../components/Boton.tsx';
+import { BotonRefrescar } from '../../components/BotonRefrescar.tsx';
 import { Campo } from '../../components/Campo.tsx';
 import { CamposDeDias } from '../../components/CamposDeDias.tsx';
 import { Cifra } from '../../components/Cifra.tsx';
@@ -61,13 +62,7 @@ export function HistorialScreen() {
           <SelectorTactil ariaLabel="Origen" value={origen} onChange={ponerOrigen} opciones={ORIGENES} />
         </Campo>
         <Boton onClick={() => ponerDias(soloHoy())}>Hoy</Boton>
-        <Boton
-          icono={RefreshCw}
-          aria-label="Refrescar"
-          title="Refrescar"
-          disabled={cargando}
-          onClick={() => cargar('pedida')}
-        />
+        <BotonRefrescar disabled={cargando} onClick={() => cargar('pedida')} />
         <Boton
           tono="lleno"
           icono={Download}

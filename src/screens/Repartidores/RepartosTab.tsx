@@ -1,8 +1,9 @@
-import { Download, RefreshCw } from 'lucide-react';
+import { Download } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
+import { BotonRefrescar } from '../../components/BotonRefrescar.tsx';
 import { Tabla } from '../../components/Tabla.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
 import { fechaHoy } from '../../utils/fechas.ts';
@@ -70,10 +71,7 @@ export function RepartosTab({ busqueda, onEditar, onBorrar }: PropsDeRepartos) {
         {...{ dias, ponerDias, filtros, repartos }}
         onCambiar={(cambio) => ponerFiltros({ ...elegidos, ...cambio })}
       >
-        <Boton
-          icono={RefreshCw}
-          aria-label="Refrescar"
-          title="Refrescar"
+        <BotonRefrescar
           onClick={() => {
             ponerErrorVisto('');
             return recargar();

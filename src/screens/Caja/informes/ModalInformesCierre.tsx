@@ -66,6 +66,7 @@ export function ModalInformesCierre({ caja, nombreCaja, onCerrar }: PropsDeInfor
   return (
     <Modal
       titulo="Informes de cierre"
+      alto
       className={estilos.dialogo}
       sinRelleno
       alCerrar={onCerrar}

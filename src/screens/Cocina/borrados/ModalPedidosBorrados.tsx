@@ -86,7 +86,7 @@ export function ModalPedidosBorrados({ onClose, onRecuperado, onRecuperados }: P
     <Modal
       titulo="Pedidos borrados"
       ancho="mayor"
-      className={estilos.papelera}
+      alto
       ocupado={ocupado}
       alCerrar={onClose}
       pie={

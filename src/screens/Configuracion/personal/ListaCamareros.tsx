@@ -1,14 +1,14 @@
-import { KeyRound, Pencil, Plus, Trash2 } from 'lucide-react';
+import { KeyRound, Plus } from 'lucide-react';
 import { useState } from 'react';
 import type { Camarero } from '../../../../comun/tipos/camarero.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
 import { Vacio } from '../../../components/Vacio.tsx';
-import { preguntar } from '../../../utils/preguntar.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Bloque, Fila, Filas, Linea } from '../piezas/Bloque.tsx';
+import { EditarYBaja } from '../piezas/EditarYBaja.tsx';
 import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 import { PanelCodigoCamarero } from './PanelCodigoCamarero.tsx';
@@ -21,16 +21,6 @@ export function ListaCamareros() {
   const [editado, ponerEditado] = useState<Partial<Camarero>>();
   const [conPanel, ponerConPanel] = useState<number>();
   const guardado = usarGuardado();
-
-  async function darDeBaja({ id, nombre }: Camarero) {
-    const seguro = await preguntar({
-      titulo: `¿Dar de baja a ${nombre}?`,
-      texto:
-        'Dejará de salir para elegir en los pedidos nuevos, pero se conserva en los pedidos que ya cogió.',
-      seguir: 'Dar de baja',
-    });
-    if (seguro) await guardado.guardar(() => clienteApi.bajaCamarero(id).then(lista.recargar));
-  }
 
   return (
     <Bloque
@@ -68,16 +58,13 @@ export function ListaCamareros() {
                   >
                     Código
                   </Boton>
-                  <Boton
-                    icono={Pencil}
-                    aria-label={`Editar ${nombre}`}
-                    onClick={() => ponerEditado(camarero)}
-                  />
-                  <Boton
-                    tono="quita"
-                    icono={Trash2}
-                    aria-label={`Dar de baja a ${nombre}`}
-                    onClick={() => darDeBaja(camarero)}
+                  <EditarYBaja
+                    nombre={nombre}
+                    consecuencia="Dejará de salir para elegir en los pedidos nuevos, pero se conserva en los pedidos que ya cogió."
+                    alEditar={() => ponerEditado(camarero)}
+                    alDarDeBaja={() =>
+                      guardado.guardar(() => clienteApi.bajaCamarero(id).then(lista.recargar))
+                    }
                   />
                 </>
               }

@@ -1,4 +1,4 @@
-import { Pencil, Plus, Trash2 } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { centimosDeTexto } from '../../../../comun/dinero.ts';
 import { FONDO_MAX, type Repartidor } from '../../../../comun/tipos/reparto.ts';
@@ -7,11 +7,11 @@ import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
 import { Vacio } from '../../../components/Vacio.tsx';
-import { preguntar } from '../../../utils/preguntar.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Apartado, Ayuda, Fila, Filas, Linea } from '../piezas/Bloque.tsx';
 import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
+import { EditarYBaja } from '../piezas/EditarYBaja.tsx';
 import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 
@@ -26,15 +26,6 @@ export function SeccionRepartidores() {
   const [editado, ponerEditado] = useState<Partial<Repartidor>>();
   const guardado = usarGuardado();
 
-  async function darDeBaja({ id, nombre }: Repartidor) {
-    const seguro = await preguntar({
-      titulo: `¿Dar de baja a ${nombre}?`,
-      texto: 'Dejará de aparecer para asignar pedidos, pero se conserva su historial.',
-      seguir: 'Dar de baja',
-    });
-    if (seguro) await guardado.guardar(() => clienteApi.bajaRepartidor(id).then(lista.recargar));
-  }
-
   return (
     <Apartado titulo="Repartidores">
       <Carga de={lista} />
@@ -48,19 +39,14 @@ export function SeccionRepartidores() {
               titulo={nombre}
               detalle={`${telefono ?? 'sin teléfono'} · ${ETIQUETAS_TURNO_REPARTIDOR[estado_turno]}`}
               acciones={
-                <>
-                  <Boton
-                    icono={Pencil}
-                    aria-label={`Editar ${nombre}`}
-                    onClick={() => ponerEditado(repartidor)}
-                  />
-                  <Boton
-                    tono="quita"
-                    icono={Trash2}
-                    aria-label={`Dar de baja a ${nombre}`}
-                    onClick={() => darDeBaja(repartidor)}
-                  />
-                </>
+                <EditarYBaja
+                  nombre={nombre}
+                  consecuencia="Dejará de aparecer para asignar pedidos, pero se conserva su historial."
+                  alEditar={() => ponerEditado(repartidor)}
+                  alDarDeBaja={() =>
+                    guardado.guardar(() => clienteApi.bajaRepartidor(id).then(lista.recargar))
+                  }
+                />
               }
             />
           );
