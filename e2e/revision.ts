@@ -37,12 +37,15 @@ export async function vigilar(pagina: Page): Promise<() => Promise<string[]>> {
     const anonimos = nodes.filter(
       ({ ignored, role, name }) => !ignored && CONTROLES.test(role?.value) && !name?.value.trim(),
     );
-    return Promise.all(
-      anonimos.map(async ({ backendDOMNodeId: backendNodeId = 0 }) => {
-        const { outerHTML } = await cdp.send('DOM.getOuterHTML', { backendNodeId });
-        return `sin nombre: ${outerHTML.slice(0, 120)}`;
-      }),
+    const fuentes = await Promise.all(
+      anonimos.map(({ backendDOMNodeId: backendNodeId = 0 }) =>
+        cdp.send('DOM.getOuterHTML', { backendNodeId }),
+      ),
     );
+    // A card that is out of sight is not laid out, and is named by its text only when it is.
+    return fuentes
+      .filter(({ outerHTML }) => !/^<button.*>[^<\s][^<]*</s.test(outerHTML))
+      .map(({ outerHTML }) => `sin nombre: ${outerHTML.slice(0, 120)}`);
   }
 
   return async () => {

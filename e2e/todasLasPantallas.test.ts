@@ -104,7 +104,8 @@ test('the watch sees each kind of fault', async () => {
   await pagina.getByRole('navigation').waitFor();
   const revisar = await vigilar(pagina);
   await pagina.evaluate(async () => {
-    document.body.innerHTML = '<input><p style="width: 2em; overflow: hidden">Larguísimo</p>';
+    document.body.innerHTML =
+      '<input><button><svg></svg></button><p style="width: 2em; overflow: hidden">Larguísimo</p>';
     console.error('roto');
     await (await fetch('/api/pedidos/999999')).text();
   });
@@ -112,6 +113,7 @@ test('the watch sees each kind of fault', async () => {
     expect.arrayContaining([
       'desborda: Larguísimo',
       'sin nombre: <input>',
+      'sin nombre: <button><svg></svg></button>',
       'consola: roto',
       'falla GET /api/pedidos/999999: 404',
     ]),
