@@ -140,7 +140,29 @@ test.each<[caso: string, ruta: string, atencion: Atencion, error: string]>([
   expect(readdirSync(programa.descargas)).toEqual([]);
 });
 
-test('a silent server holds the gate for 45 s, and a download for 90 s after its last byte', async () => {
+test('a download that crawls lets people in after two minutes, and is installed at the next start', async () => {
+  fabricante.publicar(NUEVA);
+  const soltar = fabricante.retener(NUEVA);
+  await arrancar();
+  await hasta('/arranque', { progreso: 50 });
+  await reloj.avanzar(60_000);
+  soltar(BUENO.length / 10);
+  await hasta('/arranque', { progreso: 60 });
+  await reloj.avanzar(59_000);
+  expect((await leer('/arranque')).bloquea).toBe(true);
+  await reloj.avanzar(1000);
+  expect(await leer('/arranque')).toMatchObject({ fase: 'omitida', bloquea: false, error: null });
+
+  soltar();
+  await hasta('/estado', { listaParaInstalar: true });
+  await reloj.avanzar(600_000);
+  expect(programa.lanzados).toEqual([]);
+  await arrancar();
+  await hasta('/arranque', { fase: 'instalando' });
+  expect(fabricante.pedidas.filter(({ ruta }) => ruta === rutaDe(NUEVA))).toHaveLength(1);
+});
+
+test('a silent server is given up after 45 s, and a download 90 s after its last byte', async () => {
   fabricante.publicar(NUEVA);
   const lista = fabricante.rutas.get('/versiones.json') as Atencion;
   fabricante.rutas.set('/versiones.json', () => {});
@@ -153,12 +175,12 @@ test('a silent server holds the gate for 45 s, and a download for 90 s after its
   const soltar = fabricante.retener(NUEVA);
   await arrancar();
   for (const progreso of [50, 60, 70]) {
-    await hasta('/arranque', { fase: 'descargando', progreso });
+    await hasta('/estado', { descargando: true, progreso });
     await reloj.avanzar(89_000);
     if (progreso < 70) soltar(BUENO.length / 10);
   }
   await reloj.avanzar(1000);
-  await hasta('/arranque', { fase: 'omitida', error: 'La descarga se ha quedado parada.' });
+  await hasta('/estado', { descargando: false, ultimoError: 'La descarga se ha quedado parada.' });
 });
 
 test('the gate does not apply to a copy of the sources, nor when it is switched off', async () => {

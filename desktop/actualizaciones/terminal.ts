@@ -32,6 +32,8 @@ export function crearActualizacionTerminalEscritorio(contexto: Contexto, reloj =
     aplica: esTerminal,
     emitir: (estado) => cascaron.difundir('posActualizacion.alCambiar', estado),
     reloj,
+    // The window counts the same time, and opens by itself when it is over.
+    topeMs: TOPE_PUERTA_TERMINAL_MS,
   });
 
   let manual = actualizador.estado();
@@ -54,13 +56,7 @@ export function crearActualizacionTerminalEscritorio(contexto: Contexto, reloj =
   });
   atenderVersiones(cascaron, actualizador, esTerminal);
 
-  return {
-    /** The forced update. Its time is counted here too: the window opens by itself when it is over. */
-    iniciar(): Promise<void> {
-      reloj.programar(TOPE_PUERTA_TERMINAL_MS, puerta.vencer);
-      return puerta.iniciarComprobacionDeArranque();
-    },
-  };
+  return { iniciar: puerta.iniciarComprobacionDeArranque };
 }
 
 function atenderVersiones(cascaron: Cascaron, actualizador: Actualizador, esTerminal: () => boolean): void {

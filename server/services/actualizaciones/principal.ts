@@ -18,6 +18,8 @@ import { crearVersiones } from './versiones.ts';
 
 export const CLAVE_SERVIDOR = 'actualizaciones_url';
 const CLAVE_FIJADA = 'version_fijada';
+/** It outlasts the 90 s after which a download that has stopped is told as a failure. */
+const TOPE_PUERTA_MS = 120_000;
 
 const EVENTOS: Partial<Record<EstadoActualizacionManual['fase'], EventoActualizacion>> = {
   comprobando: 'comprobando',
@@ -87,7 +89,12 @@ export function crearActualizaciones({
       return { ok: !error, error, estado: estado() };
     },
     instalar: actualizador.instalar,
-    puerta: crearPuerta({ actualizador, reloj, emitir: (paso) => io.emit('actualizacion:arranque', paso) }),
+    puerta: crearPuerta({
+      actualizador,
+      reloj,
+      topeMs: TOPE_PUERTA_MS,
+      emitir: (paso) => io.emit('actualizacion:arranque', paso),
+    }),
     versiones: crearVersiones({
       actualizador,
       emitir: (cambio) => io.emit('version:progreso', cambio),

@@ -16,11 +16,14 @@ export function crearPuerta({
   aplica = () => true,
   emitir,
   reloj,
+  topeMs,
 }: {
   actualizador: Actualizador;
   aplica?(): boolean;
   emitir(estado: EstadoPuerta): void;
   reloj: Reloj;
+  /** People are let in after this long, however slowly the download goes. */
+  topeMs: number;
 }) {
   const { versionActual } = actualizador;
   const instalacion = crearAlarma(reloj);
@@ -32,6 +35,7 @@ export function crearPuerta({
     if (paso.fase !== 'inactivo') return;
     if (!toca()) return poner({ fase: 'no_aplica' });
     fallida = actualizador.intentoFallido();
+    reloj.programar(topeMs, vencer);
     poner({ fase: 'comprobando' });
     await actualizador.comprobar();
     // A check that was already running may have told its news before.
@@ -50,6 +54,11 @@ export function crearPuerta({
         if (!(await actualizador.instalar())) omitir(noSePudo(versionNueva));
       });
     }
+  }
+
+  /** The wait is over: only an installer that has already been started goes on. */
+  function vencer(): void {
+    if (puedeContinuar() || instalacion.puesta()) omitir(null);
   }
 
   function omitir(error: string | null): void {
@@ -79,10 +88,6 @@ export function crearPuerta({
     /** Opens with the installed version; a download goes on, to be installed by hand. */
     continuar(): void {
       if (puedeContinuar()) omitir(null);
-    },
-    /** The wait is over: only an installer that has already been started goes on. */
-    vencer(): void {
-      if (puedeContinuar() || instalacion.puesta()) omitir(null);
     },
   };
 }
