@@ -14,6 +14,7 @@ export const PLANTILLA = 'ticket-plantilla.txt';
 export const EN_CURSO = 'copia-en-curso';
 export const PENDIENTE = 'restauracion-pendiente';
 export const ANTES_DE_RESTAURAR = 'antes-de-restaurar';
+export const ANTES_DE_SER_TERMINAL = 'antes-de-pasar-a-terminal';
 
 /** Local time as YYYY-MM-DD_HHMMSS. */
 export const selloLocal = (momento = new Date()): string =>

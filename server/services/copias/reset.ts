@@ -17,6 +17,7 @@ import { intentar } from '../../utils/segundoPlano.ts';
 import {
   A_FONDO,
   ANTES_DE_RESTAURAR,
+  ANTES_DE_SER_TERMINAL,
   BASE,
   EN_CURSO,
   escribirEntero,
@@ -32,7 +33,7 @@ import {
 const MARCA = 'reset-pendiente.json';
 const PREFIJO = 'Antes del reset ';
 /** Besides the base with its log and its `.bak` copies. */
-const SE_GUARDA = [FOTOS, 'pantalla-cliente', PLANTILLA, ANTES_DE_RESTAURAR, 'antes-de-pasar-a-terminal'];
+const SE_GUARDA = [FOTOS, 'pantalla-cliente', PLANTILLA, ANTES_DE_RESTAURAR, ANTES_DE_SER_TERMINAL];
 const SOLO_SE_BORRA = ['device-settings.json', 'ssh', PENDIENTE, EN_CURSO, 'navegador'];
 
 export interface ResultadoReset {

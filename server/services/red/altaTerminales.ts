@@ -19,7 +19,7 @@ import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
 import type { ResultadoMaster } from '../tunel/protocolo/peticionMaster.ts';
 
 /** A pairing whose answer was lost can be repeated with the same code for this long. */
-export const MINUTOS_REINTENTO_ALTA = 30;
+const MINUTOS_REINTENTO_ALTA = 30;
 const MAX_NOMBRE = 40;
 
 /** Absent while this PC is not enrolled. */

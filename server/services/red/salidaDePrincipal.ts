@@ -3,11 +3,9 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ResumenSalida } from '../../../comun/tipos/puente.ts';
 import { type Base, instantanea } from '../../db/sqlite.ts';
-import { ymdLocal } from '../../utils/fechas.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
 import { getConfig } from '../config/configService.ts';
-
-const CARPETA = 'antes-de-pasar-a-terminal';
+import { ANTES_DE_SER_TERMINAL, selloLocal } from '../copias/archivos.ts';
 
 export function resumenSalida(db: Base): ResumenSalida {
   const alta = getConfig(db, 'tunel_alta_en') ?? '';
@@ -33,10 +31,10 @@ export function resumenSalida(db: Base): ResumenSalida {
 }
 
 /** Gives the path of the copy. */
-export async function copiarAntesDeSalir(db: Base, dataDir: string, ahora = new Date()): Promise<string> {
-  const hora = ahora.toTimeString().slice(0, 8).replaceAll(':', '');
-  const destino = join(dataDir, CARPETA, `pos-${ymdLocal(ahora)}_${hora}.db`);
-  await mkdir(join(dataDir, CARPETA), { recursive: true });
+export async function copiarAntesDeSalir(db: Base, dataDir: string): Promise<string> {
+  const carpeta = join(dataDir, ANTES_DE_SER_TERMINAL);
+  const destino = join(carpeta, `pos-${selloLocal()}.db`);
+  await mkdir(carpeta, { recursive: true });
   await instantanea(db, destino);
   return destino;
 }
