@@ -32,9 +32,11 @@ export const hayTabla = (db: Base, tabla: string): boolean =>
 
 export function resumir(db: Base, mas: string[] = []): ResumenDeCopia {
   const contar = (tabla: string) =>
-    hayTabla(db, tabla) ? db.prepare(`SELECT COUNT(*) AS n FROM ${tabla}`).get()?.n : 0;
+    hayTabla(db, tabla) ? Number(db.prepare(`SELECT COUNT(*) AS n FROM ${tabla}`).get()?.n) : 0;
   const cuentas = [...TABLAS_DEL_RESUMEN, ...mas].map((tabla) => [tabla, contar(tabla)]);
-  return Object.fromEntries(cuentas);
+  const resumen: ResumenDeCopia = Object.fromEntries(cuentas);
+  // The table `facturas` holds only those that are registered outside, and most restaurants issue their own.
+  return { ...resumen, facturas: resumen.facturas + contar('fact_facturas') };
 }
 
 export const estaVacia = ({ productos, pedidos }: ResumenDeCopia): boolean => !productos && !pedidos;
