@@ -8,6 +8,15 @@ import { encenderPcConVentana } from './pc.ts';
 
 abrirEnCadaPrueba();
 
+/** Runs in the page. A read of its database waits for the writes that were begun before it. */
+const yaEscrito = () =>
+  new Promise<void>((listo) => {
+    const apertura = indexedDB.open('tavol');
+    apertura.onsuccess = () => {
+      apertura.result.transaction('copias').objectStore('copias').count().onsuccess = () => listo();
+    };
+  });
+
 test('it pairs, sells and prints; a sale made without the cable arrives once; forgotten, it pairs again', async () => {
   setConfig(local.db, 'local_nombre', 'Casa Pepa');
   setConfig(local.db, 'asistente_pendiente', 'no');
@@ -52,6 +61,20 @@ test('it pairs, sells and prints; a sale made without the cable arrives once; fo
   await pagina.getByText('Toca un producto para añadirlo al pedido').waitFor();
   expect(await totales()).toEqual([150, 250]);
 
+  // The program restarts while a sale waits, as when it finds the principal at a new address.
+  await tocar('Familia Bebidas');
+  await tocar(/^Agua/);
+  cable.quitar();
+  await tocar('Aceptar pedido');
+  await pagina.getByText('1 cambio pendiente').waitFor();
+  await pagina.evaluate(yaEscrito);
+  pagina = await reiniciar();
+  await cable.enchufar();
+  await pagina.getByText('se ha reiniciado en este terminal con 1 cambio pendiente').waitFor();
+  await tocar('Entendido');
+  await tocar('Aceptar pedido');
+  await expect.poll(totales).toEqual([150, 150, 250]);
+
   // The principal goes back to a base that never knew this token.
   local.db.sql.run`UPDATE terminales SET token_hash = 'otro'`;
   await pagina.getByText('no reconoce a este equipo').waitFor();
@@ -68,7 +91,7 @@ test('it pairs, sells and prints; a sale made without the cable arrives once; fo
   ]);
 
   pagina = await reiniciar();
-  await pagina.getByRole('navigation').waitFor();
+  await tocar('Familia Bebidas');
   await ana.lograr('POST', '/api/terminal/1/revocar');
   await tocar('Configurar de nuevo');
   expect(await pc.cascaron.fin).toBe('reinicio');

@@ -3,7 +3,7 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { PUERTO_POR_DEFECTO } from '../../../../comun/direccionDeRed.ts';
 import type { AjustesEquipo, PosConfig } from '../../../../comun/tipos/puente.ts';
-import { colaEnvios } from '../../../utils/servidor/envioSeguro.ts';
+import { colaEnvios, MENSAJE_SIN_SABER } from '../../../utils/servidor/envioSeguro.ts';
 import { Banda } from '../../Banda.tsx';
 import { Boton } from '../../Boton.tsx';
 import { alFinal, Modal } from '../../Modal.tsx';
@@ -12,6 +12,7 @@ import { AltaDeTerminal } from './AltaDeTerminal.tsx';
 import { ElegirPrincipal } from './ElegirPrincipal.tsx';
 import { AvisoSinPrincipal, CuentaRelevo, RelevoTerminal } from './RelevoTerminal.tsx';
 import estilos from './Terminal.module.css';
+import { usarEnviosPerdidos } from './usarEnviosPerdidos.ts';
 import { usarMonitor } from './usarMonitor.ts';
 import { type Relevo, usarRelevo } from './usarRelevo.ts';
 
@@ -19,6 +20,7 @@ export function GuardaTerminal({ posConfig }: { posConfig: PosConfig }) {
   const { estado, comprobarAhora } = usarMonitor();
   const relevo = usarRelevo();
   const pendientes = useSyncExternalStore(colaEnvios.suscribir, colaEnvios.cuantos);
+  const { perdidos, olvidar } = usarEnviosPerdidos();
   const [guardado, ponerGuardado] = useState<AjustesEquipo>();
   useEffect(() => void posConfig.getDeviceSettings().then(ponerGuardado, () => {}), [posConfig]);
   const comunes = { posConfig, guardado, comprobarAhora };
@@ -27,6 +29,7 @@ export function GuardaTerminal({ posConfig }: { posConfig: PosConfig }) {
   if (relevo.vista === 'oferta' || relevo.vista === 'tomando') return <RelevoTerminal {...relevo} />;
   if (estado === 'no_autorizado') return <NoAutorizado {...comunes} />;
   if (estado === 'sin_conexion') return <SinConexion {...comunes} relevo={relevo} pendientes={pendientes} />;
+  if (perdidos) return <EnviosPerdidos perdidos={perdidos} olvidar={olvidar} />;
   return (
     <>
       {relevo.vista && <AvisoSinPrincipal {...relevo} />}
@@ -69,6 +72,26 @@ function EnvioPendiente({ pendientes }: { pendientes: number }) {
           cerrar Tavol.
         </p>
         <Esperando>{textoPendientes(pendientes)}</Esperando>
+      </div>
+    </Modal>
+  );
+}
+
+function EnviosPerdidos({ perdidos, olvidar }: { perdidos: number; olvidar(): void }) {
+  return (
+    <Modal
+      rol="alertdialog"
+      titulo="Comprueba lo último que hiciste"
+      delicado
+      pie={
+        <Boton tecla tono="lleno" className={alFinal} onClick={olvidar}>
+          Entendido
+        </Boton>
+      }
+    >
+      <div className={estilos.pila}>
+        <p>Tavol se ha reiniciado en este terminal con {textoPendientes(perdidos)} de enviar.</p>
+        <Banda tipo="ojo">{MENSAJE_SIN_SABER}</Banda>
       </div>
     </Modal>
   );
