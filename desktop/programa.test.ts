@@ -95,6 +95,12 @@ test.each([
   await expect(fetch(`http://localhost:${puerto}/api/health`)).rejects.toThrow();
 });
 
+test('a factory reset that fails is told to the window', async () => {
+  const aplicarResetPendiente = () => ({ aplicado: false, error: 'disco lleno' });
+  const { cascaron } = await encender({ partes: { aplicarResetPendiente } });
+  expect(cascaron.sincrono('sinAplicar')).toEqual({ cambio: 'reset', error: 'disco lleno' });
+});
+
 test('a start that cannot go on says why and ends with a code', async () => {
   const otro = createServer().listen(0);
   await once(otro, 'listening');

@@ -2,6 +2,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as otroTurno } from 'node:timers/promises';
+import type { CambioSinAplicar } from '../comun/tipos/puente.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
 import type { OpcionesServidor } from '../server/montaje/servidor.ts';
 import { parteDe } from '../server/partes.ts';
@@ -39,6 +40,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
   let servidor: ServidorEnMarcha | null = null;
   let ventanaTpv: Ventana | null = null;
   let pantallaCliente: PantallaCliente | null = null;
+  let sinAplicar: CambioSinAplicar | null = null;
   const cierre = crearCierre({ cascaron, partes, servidor: () => servidor });
 
   async function arrancar(): Promise<void> {
@@ -74,6 +76,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
         cierre.reiniciarApp().catch((e) => console.error('[relevo] no se pudo reiniciar:', e.message)),
     };
     cascaron.fijarSincrono('terminalToken', () => tokenEnUso(equipo));
+    cascaron.fijarSincrono('sinAplicar', () => sinAplicar);
     atenderPosConfig(contexto, partes, cierre, () => servidor);
     atenderPosImpresion(cascaron, partes);
     const relevo = partes.crearRelevoEscritorio(contexto);
@@ -125,6 +128,8 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
       },
       ...opciones.servidor,
     });
+    const { error } = servidor.restauracion;
+    if (error) sinAplicar = { cambio: 'restauracion', error };
     // A port is taken or refused at once; the refusal is told one turn later.
     await otroTurno();
     if (fallo?.code === 'EADDRINUSE') throw new Error(`el puerto ${puerto} lo está usando otro programa.`);
@@ -175,8 +180,9 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     );
     if (aplicado)
       console.log(`[reset] Tavol vuelve a fábrica. Lo anterior queda en: ${guardado ?? '(no había datos)'}`);
-    else if (error)
-      console.error('[reset] no se pudo aplicar el reset de fábrica (no se ha borrado la base):', error);
+    if (!error) return;
+    console.error('[reset] no se pudo aplicar el reset de fábrica (no se ha borrado la base):', error);
+    sinAplicar = { cambio: 'reset', error };
   }
 
   function huellaPropia(): string {

@@ -10,7 +10,7 @@ import { montarArranque } from './montaje/arranque.ts';
 import { montarCartaWeb } from './montaje/cartaWeb.ts';
 import { prepararClavesSsh } from './montaje/clavesSsh.ts';
 import { montarCopiaNube } from './montaje/copiaNube.ts';
-import { montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
+import { anotarRestauracionFallida, montarCopias, restaurarAlArrancar } from './montaje/copias.ts';
 import { montarFacturacion } from './montaje/facturacion.ts';
 import { montarGestion } from './montaje/gestion.ts';
 import { montarOficina } from './montaje/oficina.ts';
@@ -147,7 +147,10 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
 
 export const ganchos: Ganchos = {
   antesDeAbrir: restaurarAlArrancar,
-  trasAbrir: [['[gestion] no se pudo preparar la época o la clave de enlace:', prepararEnlaceAlArrancar]],
+  trasAbrir: [
+    ['[gestion] no se pudo preparar la época o la clave de enlace:', prepararEnlaceAlArrancar],
+    ['[copia] no se pudo anotar la restauración:', anotarRestauracionFallida],
+  ],
   conCarpetaDeDatos: [
     ['[impresion] no se pudo fijar la carpeta de datos:', ({ dataDir }) => fijarCarpetaDatos(dataDir)],
     ['[tunel] no se pudo preparar el par de claves SSH:', prepararClavesSsh],

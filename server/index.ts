@@ -17,7 +17,7 @@ import { crearAutorizacionSocket, crearMiddlewareDispositivo } from './middlewar
 import { errorHandler } from './middleware/errorHandler.ts';
 import { crearIdempotencia } from './middleware/idempotencia.ts';
 import { sesionUsuario } from './middleware/sesionUsuario.ts';
-import type { OpcionesServidor, Servidor } from './montaje/servidor.ts';
+import type { OpcionesServidor, Restauracion, Servidor } from './montaje/servidor.ts';
 import { usarCifrado } from './services/config/configService.ts';
 import { aplicarValoresDeFabrica } from './services/config/valoresDeFabrica.ts';
 import { esPaginaAjena, esPeticionLocal } from './services/equipos/origenPeticion.ts';
@@ -29,6 +29,7 @@ export interface ServidorEnMarcha {
   app: Express;
   io: ServidorIo;
   db: Base;
+  restauracion: Restauracion;
   close(): void;
 }
 
@@ -38,7 +39,8 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   const dataDir = dirname(dbPath);
   const uploadsDir = join(dataDir, 'uploads');
 
-  const db = abrirBase(opciones);
+  const restauracion = ganchos.antesDeAbrir(opciones);
+  const db = abrirBase(opciones, restauracion);
 
   const app = express();
   app.disable('x-powered-by');
@@ -94,6 +96,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
     app,
     io,
     db,
+    restauracion,
     close() {
       for (const parar of paradas) if (parar) intentar('[server] al cerrar:', parar);
       lector.cerrar();
@@ -109,9 +112,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   };
 }
 
-function abrirBase(opciones: OpcionesServidor): Base {
-  const { dbPath, cifrado, alAbrirBase } = opciones;
-  const restauracion = ganchos.antesDeAbrir(opciones);
+function abrirBase({ dbPath, cifrado, alAbrirBase }: OpcionesServidor, restauracion: Restauracion): Base {
   const db = openDatabase(dbPath, (nueva) =>
     intentar('[fabrica] no se pudieron poner los valores de fábrica:', () => aplicarValoresDeFabrica(nueva)),
   );

@@ -1,5 +1,6 @@
 import { lazy, Suspense } from 'react';
 import { AppShell } from './AppShell.tsx';
+import { AvisoSinAplicar } from './components/enlace/AvisoSinAplicar.tsx';
 import { PuertaDeArranque } from './components/enlace/PuertaDeArranque.tsx';
 import { GuardaTerminal } from './components/enlace/terminal/GuardaTerminal.tsx';
 import { RelevoPrincipal } from './components/enlace/terminal/RelevoPrincipal.tsx';
@@ -20,10 +21,12 @@ export function AppRaiz() {
   }
   return (
     <>
-      <PuertaDeArranque>
-        <AppShell />
-        {puente.posConfig?.modo === 'cliente' && <GuardaTerminal posConfig={puente.posConfig} />}
-      </PuertaDeArranque>
+      <AvisoSinAplicar>
+        <PuertaDeArranque>
+          <AppShell />
+          {puente.posConfig?.modo === 'cliente' && <GuardaTerminal posConfig={puente.posConfig} />}
+        </PuertaDeArranque>
+      </AvisoSinAplicar>
       {puente.posConfig?.modo === 'servidor' && <RelevoPrincipal />}
     </>
   );

@@ -35,6 +35,13 @@ export interface DatosDeVentana {
   modoPendiente: boolean;
   /** Empty on a principal and on a PC that is not paired. */
   terminalToken: string;
+  sinAplicar: CambioSinAplicar | null;
+}
+
+/** A restore or a factory reset that was waiting for this start, and failed: the data are as they were. */
+export interface CambioSinAplicar {
+  cambio: 'restauracion' | 'reset';
+  error: string;
 }
 
 export interface PosConfig extends Readonly<DatosDeVentana> {
