@@ -98,10 +98,14 @@ describe('pairing', () => {
     for (const [pago = '', hora] of pedidos)
       db.sql
         .run`INSERT INTO pedidos (tipo, estado_pago, pagado_at) VALUES ('mesa', ${pago}, ${`2026-11-27 ${hora}:00`})`;
+    db.exec(`INSERT INTO fichajes (id, usuario_id, usuario_nombre, tipo, fecha_hora)
+        VALUES ('f1', 1, 'Eva', 'entrada', '2026-11-27T11:30:00.000Z');
+      INSERT INTO fichajes_camareros (id, camarero_id, camarero_nombre, tipo, fecha_hora)
+        VALUES ('f2', 1, 'Luis', 'entrada', '2026-11-27T08:00:00.000Z')`);
     const resumen = () => pc.cascaron.llamar('posConfig.resumenSalida');
-    expect(await resumen()).toEqual({ desde: null, ventas: 3, fichajes: 0 });
+    expect(await resumen()).toEqual({ desde: null, ventas: 3, fichajes: 2 });
     setConfig(db, 'copia_nube_ultimo_ok', '2026-11-27T10:00:00.000Z');
-    expect(await resumen()).toMatchObject({ ventas: 1 });
+    expect(await resumen()).toMatchObject({ ventas: 1, fichajes: 1 });
 
     // It knows itself under any address.
     const { puerto } = await tenderCable(`http://127.0.0.1:${pc.ajustes().puerto}`);
