@@ -91,6 +91,9 @@ test('it pairs, sells and prints; a sale made without the cable arrives once; fo
   ]);
 
   pagina = await reiniciar();
+  await tocar('Actualizaciones');
+  await pagina.getByText(/Versión instalada en este equipo \d/).waitFor();
+  await tocar('Nuevo pedido');
   await tocar('Familia Bebidas');
   await ana.lograr('POST', '/api/terminal/1/revocar');
   await tocar('Configurar de nuevo');
