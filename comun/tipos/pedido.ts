@@ -24,7 +24,7 @@ export const ETIQUETAS_TIPO_PEDIDO: Readonly<Record<TipoPedido, string>> = {
   delivery: 'Delivery',
 };
 
-export const ORIGENES = ['tpv', 'retell', 'web', 'kiosko', 'camarero'] as const;
+const ORIGENES = ['tpv', 'retell', 'web', 'kiosko', 'camarero'] as const;
 export type OrigenPedido = (typeof ORIGENES)[number];
 
 export const ETIQUETAS_ORIGEN: Readonly<Record<OrigenPedido, string>> = {

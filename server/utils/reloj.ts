@@ -1,7 +1,7 @@
 // Time for the parts that wait: they are given a clock, so that their tests move it instead of sleeping.
 import { fueraDePeticion } from './segundoPlano.ts';
 
-export type Cancelar = () => void;
+type Cancelar = () => void;
 
 export interface Reloj {
   /** Milliseconds since the epoch. */

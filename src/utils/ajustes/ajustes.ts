@@ -7,7 +7,7 @@ import { conectarSocket } from '../servidor/conectarSocket.ts';
 /** Raised after a personal option changes on this window. */
 export const EVENTO_OPCIONES_PERSONALES = 'tavol:opciones-personales';
 
-export type Ajustes = Readonly<Record<string, string>>;
+type Ajustes = Readonly<Record<string, string>>;
 
 const almacen = crearAlmacen<Ajustes>({});
 let lecturas = 0;

@@ -2,7 +2,7 @@
 import type { OpcionesPeticion, Pedir } from '../servidor/pedirApi.ts';
 
 type Valor = string | number | boolean | null | undefined;
-export type Filtros = Readonly<Record<string, Valor>>;
+type Filtros = Readonly<Record<string, Valor>>;
 
 const aTexto = (campos: [string, Valor][]): string => {
   const texto = new URLSearchParams(campos.map(([clave, valor]) => [clave, String(valor)])).toString();

@@ -6,7 +6,7 @@ import { compararNombres } from '../../../comun/orden.ts';
 import { type ArticuloDeInventario, type ArticuloStock, NINGUNO } from '../../../comun/tipos/stock.ts';
 import type { OpcionEnEditor } from './editorCarta.ts';
 
-export type TipoDeArticulo = ArticuloStock['tipo'];
+type TipoDeArticulo = ArticuloStock['tipo'];
 
 /** What an article is, without what sales change. */
 export type NombreDeArticulo = Pick<
