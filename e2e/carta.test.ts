@@ -241,3 +241,18 @@ test('the family on show stays on show when it is dragged down', async () => {
   await expect.poll(() => editor.locator('li [aria-current]').allTextContents()).toEqual(['Vinos', 'Tapas']);
   expect(await editor.locator('li [aria-current=true]').textContent()).toBe('Tapas');
 });
+
+test('the keyboard goes on to the price that is missing, and a tap beside it loses nothing', async () => {
+  const teclado = editor.getByRole('group', { name: 'Teclado numérico' });
+  await tocar(editor, '+ Nuevo producto');
+  await dialogo().getByLabel('Nombre', { exact: true }).click();
+  await editor.keyboard.type('Olivas');
+  await tocar(editor, 'Intro');
+  await tocar(teclado, '3');
+  await editor.mouse.click(5, 700);
+  await teclado.waitFor({ state: 'detached' });
+  await guardar();
+  expect(await leer('/api/productos')).toContainEqual(
+    expect.objectContaining({ nombre: 'Olivas', precio: 300 }),
+  );
+});

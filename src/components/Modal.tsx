@@ -69,7 +69,9 @@ export function Modal(props: PropsDeModal) {
       className={clases(estilos.velo, props.arriba && estilos.arriba)}
       data-delicado={props.delicado || undefined}
       onPointerDown={(evento) => {
-        pulsadoFuera.current = evento.target === evento.currentTarget;
+        // A finger that misses a key, or taps outside to be rid of the keyboard, must not lose what was typed.
+        const tecleando = document.querySelector(`.${CLASE_TECLADO}`);
+        pulsadoFuera.current = evento.target === evento.currentTarget && !tecleando;
         noSubir(evento);
       }}
       onClick={(evento) => {

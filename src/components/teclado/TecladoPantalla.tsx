@@ -62,9 +62,9 @@ function Panel({ campo, soltar }: { campo: CampoDeTexto; soltar(): void }) {
     const admitido = campo.dispatchEvent(eventoIntro('keydown'));
     campo.dispatchEvent(eventoIntro('keyup'));
     if (admitido && campo.form) enviarComoIntro(campo.form);
-    // A field that takes Enter to hand the focus to the next one hands it the keyboard too.
+    // The keyboard follows the focus: to the next field, or to one that the form still lacks.
     const siguiente = document.activeElement;
-    if (admitido || siguiente === campo || !admiteTeclado(siguiente)) soltar();
+    if (siguiente === campo || !admiteTeclado(siguiente)) soltar();
   }
 
   const clase = campo.dataset.modoTeclado as TipoDeTeclado;
