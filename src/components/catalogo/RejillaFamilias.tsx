@@ -15,7 +15,14 @@ interface PropsDeRejilla {
 
 export function RejillaFamilias({ familias, onElegir }: PropsDeRejilla) {
   const iconos = usarIconosFamilias(familias);
-  if (!familias.length) return <Vacio>No hay productos en la carta.</Vacio>;
+  if (!familias.length) {
+    return (
+      <Vacio>
+        <p>No hay productos en la carta.</p>
+        <p>Se añaden en «Productos».</p>
+      </Vacio>
+    );
+  }
   return (
     <ul className={estilos.familias}>
       {familias.map(({ id, nombre }, i) => (
