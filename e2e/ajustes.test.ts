@@ -251,6 +251,10 @@ test('printers are followed live, and kitchens, print rules and tills are saved 
   await tocar('Copiar');
   await pestana('Recogida');
   await leer('Recogida: Ticket: al entrar el pedido (2 copias) · Cocina 1: no imprime');
+  const apagada = bloque('Cocina 2').getByText('Esta cocina está en «No imprimir»');
+  await apagada.waitFor();
+  await elegir('Cocina 2 · Horno', 'Al entrar el pedido');
+  await apagada.waitFor({ state: 'detached' });
 
   await bloque('PC principal (este equipo)').getByRole('radio', { name: 'Sin caja' }).click();
   await leer('Su dinero va a');

@@ -18,6 +18,7 @@ export const AMBITOS: Readonly<Record<string, string>> = {
   '/api/camareros': 'camareros',
   '/api/equipos': 'equipos',
   '/api/cocinas': 'config',
+  '/api/impresion-pedidos': 'config',
   '/api/proveedores': 'proveedores',
 };
 

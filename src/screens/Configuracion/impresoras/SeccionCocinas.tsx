@@ -2,6 +2,7 @@ import { Check } from 'lucide-react';
 import { useState } from 'react';
 import type { Cocina } from '../../../../comun/tipos/cocina.ts';
 import type { EquipoConectado } from '../../../../comun/tipos/equipo.ts';
+import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
@@ -15,6 +16,7 @@ import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 import { EstadoDeImpresora, PRUEBA_ENVIADA } from './EstadoDeImpresora.tsx';
 import { FamiliasCocina } from './FamiliasCocina.tsx';
+import { campoDeCocina } from './reglasDeImpresion.ts';
 
 const AUSENTE = 'No instalada';
 
@@ -23,6 +25,7 @@ export function SeccionCocinas() {
   const equipos =
     usarDatos((api) => api.getEquipos(), { eventos: ['equipos:conexion', 'equipos:cambio'] }).datos
       ?.equipos ?? [];
+  const reglas = usarDatos((api) => api.getImpresionPedidos(), { ambitos: ['config'] }).datos?.tipos;
   const alGuardar = (nueva: Cocina) =>
     cocinas.poner((antes) => antes?.map((cocina) => (cocina.id === nueva.id ? nueva : cocina)));
   return (
@@ -36,6 +39,7 @@ export function SeccionCocinas() {
           key={cocina.id}
           cocina={cocina}
           equipos={equipos.filter(({ estado }) => estado !== 'revocado')}
+          apagada={reglas?.every((regla) => regla[campoDeCocina(cocina.id)] === 'no') ?? false}
           alGuardar={alGuardar}
         />
       ))}
@@ -49,7 +53,13 @@ interface PropsDeCocina {
   alGuardar(cocina: Cocina): void;
 }
 
-function AjustesCocina({ cocina, equipos, alGuardar }: PropsDeCocina & { equipos: EquipoConectado[] }) {
+interface PropsDeAjustes extends PropsDeCocina {
+  equipos: EquipoConectado[];
+  /** No order type prints there, which is how a new restaurant starts. */
+  apagada: boolean;
+}
+
+function AjustesCocina({ cocina, equipos, apagada, alGuardar }: PropsDeAjustes) {
   const guardado = usarGuardado();
   const guardar = (cambios: Partial<Cocina>) =>
     guardado.guardar(() => clienteApi.guardarCocina(cocina.id, cambios).then(alGuardar));
@@ -74,6 +84,12 @@ function AjustesCocina({ cocina, equipos, alGuardar }: PropsDeCocina & { equipos
         alProbar={() => guardado.guardar(() => clienteApi.probarCocina(cocina.id), PRUEBA_ENVIADA)}
       />
       <Mensajes de={guardado} />
+      {apagada && cocina.impresora && (
+        <Banda tipo="ojo">
+          Esta cocina está en «No imprimir». Elige cuándo salen sus comandas más abajo, en «Impresión de los
+          pedidos nuevos».
+        </Banda>
+      )}
     </Apartado>
   );
 }
