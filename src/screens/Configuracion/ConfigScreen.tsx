@@ -45,6 +45,8 @@ export function ConfigScreen() {
     ponerElegida(id);
     ponerSalto(undefined);
     guardarLocal(CLAVE_PESTANA, id);
+    // Over another tab it would vouch for what has not been saved there.
+    if (campos.mensajes.hecho) campos.mensajes.ponerError('');
   }
 
   function saltar({ tabId, ancla }: EntradaDeIndice) {

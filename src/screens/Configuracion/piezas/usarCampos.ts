@@ -44,6 +44,7 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
 
   function editar(clave: string, texto: string) {
     ponerEditados((antes) => ({ ...antes, [clave]: texto }));
+    if (mensajes.hecho) mensajes.ponerError('');
     if (rechazo?.clave === clave) ponerRechazo(undefined);
   }
 

@@ -95,7 +95,12 @@ function FondoDiario({ centimos, alGuardar }: { centimos: number; alGuardar(): P
         ayuda="El efectivo (cambio) que se le entrega al empezar el día. En Pedidos > Repartidores se le da con un solo toque («con el fondo diario»), y al cerrar su turno se suma a lo que debe entregar. Pon 0 si no das fondo."
       >
         <Linea>
-          <EntradaNumero placeholder="70" value={texto} onChange={ponerEscrito} />
+          <EntradaNumero
+            placeholder="70"
+            value={texto}
+            onChange={ponerEscrito}
+            onKeyDown={(evento) => evento.key === 'Enter' && texto !== vigente && guardar()}
+          />
           <BotonGuardar pendiente={texto !== vigente} onClick={guardar}>
             Guardar
           </BotonGuardar>
