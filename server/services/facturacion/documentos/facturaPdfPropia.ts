@@ -11,6 +11,7 @@ import {
   avisosDeFactura,
   type Emisor,
   llevaCliente,
+  notaAlPie,
   tituloDeFactura,
 } from './rotulos.ts';
 
@@ -175,7 +176,8 @@ function totales({ doc, fila, raya, escribir }: Pluma, factura: FacturaCompleta)
     escribir(`Forma de pago: ${etiquetaFormaPago(factura.forma_pago)}`, { tamano: 10 }, DERECHA);
 }
 
-function final({ doc, escribir }: Pluma, { nota }: FacturaCompleta, { pie }: Emisor): void {
+function final({ doc, escribir }: Pluma, factura: FacturaCompleta, { pie }: Emisor): void {
+  const nota = notaAlPie(factura);
   doc.y += 12;
   if (nota) escribir(nota, { tamano: 9, fuente: 'cursiva', color: COLOR.gris });
   if (!pie) return;

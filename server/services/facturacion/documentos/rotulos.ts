@@ -83,6 +83,10 @@ export function avisosDeFactura(factura: FacturaEnTicket): AvisoDeFactura[] {
   return avisos;
 }
 
+/** The note for the foot, unless one of the notices at the head already says the same. */
+export const notaAlPie = (factura: FacturaEnTicket) =>
+  avisosDeFactura(factura).some(({ texto }) => texto === factura.nota) ? null : factura.nota;
+
 /** The bare name on a simplified invoice is no tax data. */
 export const llevaCliente = ({ cliente_nif, cliente_nombre, tipo }: FacturaEnTicket): boolean =>
   Boolean(cliente_nif || (tipo !== 'simplificada' && cliente_nombre));

@@ -9,6 +9,7 @@ import {
   type Emisor,
   type FacturaEnTicket,
   llevaCliente,
+  notaAlPie,
   tituloDeFactura,
 } from './rotulos.ts';
 
@@ -17,7 +18,8 @@ const ANCHO_DESCRIPCION = 27;
 const RAYA = '-'.repeat(ANCHO);
 
 export function construirTicketFactura(factura: FacturaEnTicket, emisor: Emisor): Buffer {
-  const { estado, total_original: original = null, forma_pago, nota } = factura;
+  const { estado, total_original: original = null, forma_pago } = factura;
+  const nota = notaAlPie(factura);
   return Buffer.concat([
     escpos.iniciar(),
     escpos.seleccionarCodepage(),
