@@ -4,8 +4,7 @@ import { describe, expect, it, vi } from 'vitest';
 import type { ProductoCompleto } from '../comun/tipos/producto.ts';
 import { aplicarCarta } from '../server/services/cartas/aplicarCarta.ts';
 import { aplicarCartaUno, hashCarta } from '../server/services/cartas/cartaUno.ts';
-import { exportarCarta } from '../server/services/cartas/exportarCarta.ts';
-import { tavolId } from '../server/services/gestion/tavolId.ts';
+import { exportarCarta, exportarTodasLasCartas } from '../server/services/cartas/exportarCarta.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 
 abrirEnCadaPrueba();
@@ -29,26 +28,6 @@ const impedirAlta = (nombre: string) =>
   local.db.exec(`CREATE TEMP TRIGGER averia BEFORE INSERT ON productos WHEN NEW.nombre = '${nombre}'
     BEGIN SELECT RAISE(ABORT, 'avería'); END`);
 const aLas = { ahora: () => new Date('2026-03-01T10:20:30.400Z') };
-
-/** The catalogue as a file of this installation that names its families, products, steps and options by id. */
-async function exportarConIds() {
-  const exportada = exportarCarta(local.db);
-  for (const deFamilia of exportada.categorias) {
-    for (const producto of deFamilia.productos) {
-      const { id, categoria_id, grupos } = await completo(producto.nombre);
-      Object.assign(deFamilia, { id: `f${categoria_id}` });
-      Object.assign(producto, { id: `p${id}` });
-      for (const [n, paso] of (producto.grupos ?? []).entries()) {
-        const opciones = paso.opciones.map((opcion, m) => ({
-          id: `o${grupos[n]?.opciones[m]?.uid}`,
-          ...(typeof opcion === 'string' ? { texto: opcion } : opcion),
-        }));
-        Object.assign(paso, { id: `g${grupos[n]?.uid}`, opciones });
-      }
-    }
-  }
-  return { ...exportada, instalacion: tavolId(local.db) };
-}
 
 const PIZZAS = {
   nombre: 'constructor',
@@ -255,7 +234,7 @@ describe('the file of one menu', () => {
   });
 
   it('with its ids renames rows, and a block copied with its id is a new product', async () => {
-    const exportada = await exportarConIds();
+    const exportada = exportarCarta(local.db, { conIds: true });
     const bebidas = exportada.categorias[0]?.productos ?? [];
     const [agua, cola] = bebidas as [(typeof bebidas)[0], (typeof bebidas)[0]];
     [agua.nombre, cola.nombre] = ['Cola', 'Cola cero'];
@@ -321,8 +300,8 @@ it('an export finds nothing to change here, and rebuilds the same catalogue on a
   expect(exportada.exportado_en).toBe('2026-03-01T10:20:30Z');
   for (const carta of [
     exportada,
-    await exportarConIds(),
-    { formato: 'tavol-cartas', version: 1, cartas: { local: exportarCarta(local.db, { canal: 'local' }) } },
+    exportarCarta(local.db, { conIds: true }),
+    exportarTodasLasCartas(local.db),
   ]) {
     expect((await previsualizar(carta, { modo: 'sustituir' })).hayCambios).toBe(false);
   }

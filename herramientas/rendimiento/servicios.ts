@@ -3,7 +3,7 @@ import { ESTADOS, type NuevoPedido } from '../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../server/db/sqlite.ts';
 import { crearLector } from '../../server/lector/lector.ts';
 import { crearCierre, resumenCajas } from '../../server/services/caja/cajaService.ts';
-import { exportarCarta } from '../../server/services/cartas/exportarCarta.ts';
+import { exportarCarta, exportarTodasLasCartas } from '../../server/services/cartas/exportarCarta.ts';
 import { planDeImportacion } from '../../server/services/cartas/planDeImportacion.ts';
 import { construirCarta } from '../../server/services/cartaWeb/construirCarta.ts';
 import { listarProductos } from '../../server/services/catalogo/productosService.ts';
@@ -59,7 +59,7 @@ export async function medirServicios(db: Base, pedido: NuevoPedido): Promise<voi
   medir(`La carta (${PRODUCTOS} productos, ${PRODUCTOS * 7.5} opciones)`, 100, () => listarProductos(db));
   db.exec('UPDATE productos SET visible_web = 1');
   medir('La carta web', 60, () => JSON.stringify(construirCarta(db).carta));
-  medir('Exportar la carta', 50, () => exportarCarta(db));
+  medir('Exportar las cuatro cartas', 50, () => exportarTodasLasCartas(db));
   const archivo = exportarCarta(db);
   medir('Previsualizar el archivo de la carta', 100, () => planDeImportacion(db, archivo, 'sustituir'));
   medir('Las consultas de un latido al master', 5, () =>
