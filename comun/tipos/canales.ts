@@ -23,6 +23,11 @@ export interface MatrizCanales {
   categorias: FamiliaDeMatriz[];
 }
 
+/** Only the flags that are given change. */
+export type CambioDeCanales = Partial<
+  Record<'categorias' | 'productos', { id: number; canales: Partial<FlagsDeCanal> }[]>
+>;
+
 export interface FamiliaDeCumpleanos extends MatrizCanales {
   id: number;
   /** False when it was there already. */

@@ -81,7 +81,7 @@ export interface ResumenDePagos {
   totales: PagosPorForma & { propinas: Propinas };
 }
 
-type AlcanceDePagos = 'turno' | 'dia';
+export type AlcanceDePagos = 'turno' | 'dia';
 
 export interface PagosDeRepartidor extends ResumenDePagos {
   repartidor: Pick<FilaRepartidor, 'id' | 'nombre'>;

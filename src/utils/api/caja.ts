@@ -14,6 +14,7 @@ import type {
   NuevoCierre,
   NuevoMovimiento,
   PagosPendientes,
+  PeriodoPendiente,
   ResumenDeDias,
 } from '../../../comun/tipos/caja.ts';
 import type { CambiosDeEquipo, EquipoCambiado, EquipoConectado } from '../../../comun/tipos/equipo.ts';
@@ -30,9 +31,13 @@ type Hecho = { ok: true };
 
 export const apiCaja = ({ get, post, put, borrar }: Verbos) => ({
   getCajas: () => get<CajasDelLocal>('/api/caja/cajas'),
+  getCajaPendiente: (caja?: string) => get<PeriodoPendiente>(`/api/caja/pendiente${siHay({ caja })}`),
   getPagosPendientes: () => get<PagosPendientes>('/api/caja/pagos-pendientes'),
+  getHistorialCaja: (caja?: string) => get<CierreCaja[]>(`/api/caja${siHay({ caja })}`),
   getCierresCaja: (filtros: DiasDeCaja) => get<CierreCaja[]>(`/api/caja${siHay(filtros)}`),
   getCajaDia: (fecha: string, caja?: string) => get<DiaDeCaja>(`/api/caja/dia${siHay({ fecha, caja })}`),
+  crearSalidaCaja: (datos: NuevoMovimiento) => post<MovimientoAnotado>('/api/caja/salidas', datos),
+  eliminarSalidaCaja: (id: number) => borrar<Hecho>(`/api/caja/salidas/${id}`),
   crearMovimientoCaja: (datos: NuevoMovimiento) => post<MovimientoAnotado>('/api/caja/movimientos', datos),
   eliminarMovimientoCaja: (id: number) => borrar<Hecho>(`/api/caja/movimientos/${id}`),
   getMovimientosCaja: (filtros: DiasDeCaja & { tipo?: ClaseDeApunte | '' }) =>

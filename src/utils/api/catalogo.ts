@@ -52,6 +52,8 @@ export const apiCatalogo = ({ get, post, put, patch, borrar }: Verbos) => ({
     post<ProductoCopiado>(`/api/productos/${id}/copiar-a-carta`, destino),
   crearMenusEjemplo: () => post<{ creados: string[]; yaExistian: string[] }>('/api/productos/menus-ejemplo'),
   reorderProductos: (orden: number[]) => patch<Producto[]>('/api/productos/reorder', { orden }),
+  marcarVisibleWeb: (cuales: { ids?: number[]; categoria_id?: number; visible: boolean }) =>
+    patch<{ cambios: number }>('/api/productos/visible-web', cuales),
   borradorAlergenos: () => post<ResultadoDeBorradores>('/api/productos/borrador-alergenos'),
   getIvaProductos: () => get<RevisionDeIva>('/api/facturacion/iva-productos'),
   guardarIvaProductos: (cambios: CambioDeIva[]) =>
@@ -61,6 +63,7 @@ export const apiCatalogo = ({ get, post, put, patch, borrar }: Verbos) => ({
   createInsumo: (datos: CuerpoDeInsumo) => post<Insumo>('/api/insumos', datos),
   updateInsumo: (id: number, datos: CuerpoDeInsumo) => put<Insumo>(`/api/insumos/${id}`, datos),
   deleteInsumo: (id: number) => borrar<null>(`/api/insumos/${id}`),
+  reorderInsumos: (orden: number[]) => patch<Insumo[]>('/api/insumos/reorder', { orden }),
 
   getCartas: () => get<{ cartas: CuentasDeCartas }>('/api/carta-archivo/cartas'),
   previsualizarCarta: (carta: Archivo, modo: ModoDeImportacion, canal?: Destino) =>

@@ -14,6 +14,8 @@ export const direcciones = {
   urlExportarHistorial: ({ desde, hasta }: Rango = {}) =>
     direccion(`/api/historial/exportar.csv${siHay({ desde, hasta })}`),
   urlCierresCsv: (filtros: DiasDeCaja) => direccion(`/api/caja/cierres.csv${siHay(filtros)}`),
+  urlExportarRepartos: ({ desde, hasta }: Rango = {}) =>
+    direccion(`/api/repartos/exportar.csv${siHay({ desde, hasta })}`),
   urlExportarAnalitica: ({ periodo, desde, hasta, comparar }: FiltrosAnalitica = {}) =>
     direccion(`/api/analitica/exportar.csv${siHay({ periodo, desde, hasta, comparar })}`),
 };

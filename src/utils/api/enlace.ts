@@ -10,11 +10,12 @@ import type {
   ResumenTunel,
   VozRecibida,
 } from '../../../comun/tipos/tunel.ts';
-import type { ComprobacionDeCertificado } from '../../../comun/tipos/verifactu.ts';
+import type { ComprobacionDeCertificado, RegistroVerifactu } from '../../../comun/tipos/verifactu.ts';
 import type { Verbos } from './verbos.ts';
 
 /** The central server's link, cloud backup, office, management web and VeriFactu. */
 export const apiEnlace = ({ get, post, put }: Verbos) => ({
+  getTunelEstado: () => get<EstadoTunel>('/api/tunel/estado'),
   getTunelResumen: () => get<ResumenTunel>('/api/tunel/resumen'),
   getTunelVoz: () => get<VozRecibida>('/api/tunel/voz'),
   getTunelLog: (lineas = 50) => get<{ lineas: string[] }>(`/api/tunel/log?lineas=${lineas}`),
@@ -45,4 +46,5 @@ export const apiEnlace = ({ get, post, put }: Verbos) => ({
   getVerifactuEstado: () => get<{ activo: boolean }>('/api/verifactu/estado'),
   comprobarCertificadoVerifactu: () =>
     post<ComprobacionDeCertificado>('/api/verifactu/certificado/comprobar'),
+  getHistorialVerifactu: () => get<RegistroVerifactu[]>('/api/verifactu'),
 });

@@ -18,7 +18,9 @@ import type {
   FacturaElegida,
   FacturasDeUnPedido,
   FiltrosDeFacturas,
+  LoteDeFacturas,
   PaginaDeFacturas,
+  PendientesDeFactura,
   ResumenDeFacturas,
 } from '../../../comun/tipos/listasFacturas.ts';
 import type { CompletaRegistrada } from '../../../comun/tipos/verifactu.ts';
@@ -33,6 +35,7 @@ export const apiFacturas = ({ get, post, put, borrar }: Verbos) => ({
     get<ResumenDeFacturas>(`/api/facturas/resumen${noVacios(dias)}`),
   descargarFacturasExcel: (filtros: Consulta) =>
     get<Blob>(`/api/facturas/exportar${noVacios(filtros)}`, { blob: true }),
+  getFacturasPendientes: () => get<PendientesDeFactura>('/api/facturas/pendientes'),
   getFacturasSeleccion: (filtros: Consulta) =>
     get<{ facturas: FacturaElegida[] }>(`/api/facturas/seleccion${noVacios(filtros)}`),
   paqueteFacturas: (ids: number[], opciones: OpcionesDePaquete) =>
@@ -55,6 +58,12 @@ export const apiFacturas = ({ get, post, put, borrar }: Verbos) => ({
       cliente,
       motivo,
     }),
+  facturarPendientes: (pedidos: number[], nota?: string) =>
+    post<LoteDeFacturas>('/api/facturas/pendientes/facturar', { pedido_ids: pedidos, nota }),
+  marcarSinFactura: (pedidos: number[], motivo: string) =>
+    post<{ marcados: number }>('/api/facturas/pendientes/sin-factura', { pedido_ids: pedidos, motivo }),
+  restaurarPendientes: (pedidos: number[]) =>
+    post<{ restaurados: number }>('/api/facturas/pendientes/restaurar', { pedido_ids: pedidos }),
   imprimirTicketFactura: (id: number) =>
     post<{ ok: true; impresora: string }>(`/api/facturas/${id}/imprimir-ticket`),
   imprimirA4Factura: (id: number) => post<{ ok: true; ruta: string }>(`/api/facturas/${id}/imprimir-a4`),

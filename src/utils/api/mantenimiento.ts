@@ -30,6 +30,8 @@ export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
     post<{ ok: true; version: string }>('/api/actualizaciones/versiones/instalar', { version }),
   desfijarVersion: () => post<{ ok: true }>('/api/actualizaciones/versiones/desfijar'),
   getEstadoArranque: () => get<EstadoPuerta>('/api/actualizaciones/arranque'),
+  reintentarArranque: () => post<EstadoPuerta>('/api/actualizaciones/arranque/reintentar'),
+  continuarSinActualizar: () => post<EstadoPuerta>('/api/actualizaciones/arranque/continuar'),
   getEstadoBackup: () => get<EstadoCopiasDiarias>('/api/backup/estado'),
   getHistorialBackup: () => get<RegistroDeCopia[]>('/api/backup'),
   hacerBackupAhora: () => post<ResultadoCopiaDiaria>('/api/backup/ahora'),
@@ -47,6 +49,7 @@ export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
   getArranqueMaster: () => get<EstadoArranqueMaster>('/api/arranque/master'),
   reintentarArranqueMaster: () => post<EstadoArranqueMaster>('/api/arranque/master/reintentar'),
   abrirSinConexion: () => post<EstadoArranqueMaster>('/api/arranque/master/abrir-sin-conexion'),
+  arranqueMasterListo: () => post<EstadoArranqueMaster>('/api/arranque/master/listo'),
   probarConexionPanel: () => post<ResultadoPanel>('/api/panel/probar-conexion'),
 
   getTerminales: () => get<ListaDeTerminales>('/api/terminal'),

@@ -1,4 +1,5 @@
 import type { Avisadores } from '../../../comun/tipos/avisador.ts';
+import type { CambioDeCanales, FamiliaDeCumpleanos, MatrizCanales } from '../../../comun/tipos/canales.ts';
 import type { CambioDeCargos, Cargo } from '../../../comun/tipos/cargo.ts';
 import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
 import type {
@@ -108,10 +109,13 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     ponerConsumoPersonal: (id: number, activo: boolean): Pedido =>
       post(`/api/pedidos/${id}/consumo-personal`, { activo }),
     getAvisadores: () => get<Avisadores>('/api/pedidos/avisadores'),
+    cambiarCamareroPedido: (id: number, camareroId: number | null): Pedido =>
+      patch(`/api/pedidos/${id}/camarero`, { camarero_id: camareroId }),
     cambiarAvisadorPedido: (id: number, avisador: number | string | null): Pedido =>
       patch(`/api/pedidos/${id}/avisador`, { avisador }),
     cambiarMesaPedido: (id: number, mesa: string | null): Pedido =>
       patch(`/api/pedidos/${id}/mesa`, { mesa_numero: mesa }),
+    liberarMesa: (id: number): Pedido => post(`/api/pedidos/${id}/liberar-mesa`),
     marcarPagadoEfectivo: (id: number): Pedido => post(`/api/pedidos/${id}/marcar-pagado`),
     moverADelivery: (
       id: number,
@@ -120,6 +124,8 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
       post(`/api/pedidos/${id}/mover-a-delivery`, { ...datos, paga_con: datos.paga_con || undefined }),
     actualizarPagaConPedido: (id: number, pagaCon: number | string | null): Pedido =>
       put(`/api/pedidos/${id}/paga-con`, { paga_con: pagaCon }),
+    actualizarPropinaPedido: (id: number, propina: number | string | null): Pedido =>
+      put(`/api/pedidos/${id}/propina`, { propina }),
     agregarItemPedido: (
       id: number,
       { producto_id, cantidad, notas, selecciones, extras, precio_libre }: LineaNueva,
@@ -153,7 +159,9 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
       put(`/api/pedidos/${id}/alergias`, { alergias }),
     marcarEdicionPedido: (id: number) => post<{ otros: EquipoEditando[] }>(`/api/pedidos/${id}/edicion`),
     liberarEdicionPedido: (id: number) => borrar<{ ok: boolean }>(`/api/pedidos/${id}/edicion`),
+    getPagoQr: (id: number) => get<Pick<CobroQr, 'url' | 'qrDataUrl'>>(`/api/pedidos/${id}/pago-qr`),
     eliminarPedido: (id: number) => borrar<null>(`/api/pedidos/${id}`),
+    contarPedidos: () => get<{ total: number }>('/api/pedidos/conteo'),
     borrarTodosLosPedidos: (confirmacion: string, ids?: number[]) =>
       post<BorradoDePedidos>('/api/pedidos/borrar-todos', { confirmacion, ids }),
     pedidosBorrados: () => get<Papelera>('/api/pedidos/borrados'),
@@ -179,6 +187,9 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     cancelarCobroQr: (id: number, cobro: number) =>
       borrar<{ ok: boolean }>(`/api/pedidos/${id}/cobro-qr/${cobro}`),
 
+    getCanales: () => get<MatrizCanales>('/api/canales'),
+    guardarCanales: (datos: CambioDeCanales) => put<MatrizCanales>('/api/canales', datos),
+    crearCategoriaCumpleanos: () => post<FamiliaDeCumpleanos>('/api/canales/cumpleanos'),
     getCargos: () => get<Cargo[]>('/api/cargos'),
     guardarCargos: (datos: CambioDeCargos) => put<Cargo[]>('/api/cargos', datos),
   };

@@ -28,6 +28,7 @@ export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
   crearUsuario: (datos: DatosDeUsuario) => post<UsuarioDetallado>('/api/usuarios', datos),
   actualizarUsuario: (id: number, datos: Partial<DatosDeUsuario>) =>
     put<UsuarioDetallado>(`/api/usuarios/${id}`, datos),
+  bajaUsuario: (id: number) => borrar<UsuarioDetallado>(`/api/usuarios/${id}`),
   getSupervisores: () => get<EstadoSupervisores>('/api/supervisores'),
   ponerPinSupervisor: ({ pin, telefono }: { pin: string; telefono?: string }) =>
     post<EstadoSupervisores>('/api/supervisores/supervisor', { pin, telefono }),

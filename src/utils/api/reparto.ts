@@ -1,8 +1,11 @@
 import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
 import type {
+  AlcanceDePagos,
   DatosDeRepartidor,
+  EstadisticasDeReparto,
   LiquidacionDeTurno,
   ListaDeRepartidores,
+  PagosDeRepartidor,
   Repartidor,
   SalidaHecha,
   TurnoCerrado,
@@ -15,7 +18,7 @@ import type {
   NuevoAccesoWeb,
   ResumenWebReparto,
 } from '../../../comun/tipos/webReparto.ts';
-import { enRuta, siHay, type Verbos } from './verbos.ts';
+import { enRuta, siHay, todos, type Verbos } from './verbos.ts';
 
 type Hecho = { ok: true };
 
@@ -32,6 +35,12 @@ export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
       en_turno: enTurno,
       ...(enTurno && fondo > 0 ? { fondo } : {}),
     }),
+  fondoRepartidor: (id: number, importe: number) =>
+    post<Repartidor>(`/api/repartidores/${id}/fondo`, { importe }),
+  getPagosRepartidor: (
+    id: number,
+    { alcance = 'turno', fecha }: { alcance?: AlcanceDePagos; fecha?: string } = {},
+  ) => get<PagosDeRepartidor>(`/api/repartidores/${id}/pagos${siHay({ alcance, fecha })}`),
   asignarRepartidor: (pedido: number, repartidor: number | null) =>
     post<{ ok: true }>('/api/repartidores/asignar', { pedido_id: pedido, repartidor_id: repartidor }),
   salirPedidoARepartir: (pedido: number, repartidor?: number) =>
@@ -40,10 +49,18 @@ export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
     }),
   salirARepartir: (id: number) => post<SalidaHecha>(`/api/repartidores/${id}/salir`),
   reimprimirHojaRuta: (id: number) => post<Hecho>(`/api/repartidores/${id}/hoja-ruta`),
+  repartidorHaVuelto: (id: number) => post<Hecho>(`/api/repartidores/${id}/vuelta`),
   getLiquidacionRepartidor: (id: number) => get<LiquidacionDeTurno>(`/api/repartidores/${id}/liquidacion`),
   imprimirLiquidacionRepartidor: (id: number) => post<Hecho>(`/api/repartidores/${id}/liquidacion/imprimir`),
   cerrarTurnoRepartidor: (id: number, imprimir = true) =>
     post<TurnoCerrado>(`/api/repartidores/${id}/cierre-turno`, { imprimir }),
+  reimprimirCierreTurno: (cierre: number) => post<Hecho>(`/api/repartidores/cierres/${cierre}/imprimir`),
+  getEstadisticasRepartidores: (filtros: {
+    desde: string;
+    hasta: string;
+    repartidor_id?: number;
+    agrupar?: 'dia';
+  }) => get<EstadisticasDeReparto>(`/api/repartidores/estadisticas${todos(filtros)}`),
   getRepartos: ({
     desde,
     hasta,
