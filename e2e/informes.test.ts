@@ -54,7 +54,13 @@ test('the owner follows a day in the history, the analytics and a report', async
   await seLee('2× Hamburguesa (sin sal)');
   await elegir('Origen', 'Manual');
   await seLee(/2 pedidos\s*Total facturado: 17,00/);
-  expect(String((await bajar('Exportar CSV')).bytes).split('\r\n')).toHaveLength(4);
+  const ventanas: Page[] = [];
+  pagina.on('popup', (ventana) => ventanas.push(ventana));
+  const pedidos = await bajar('Exportar CSV');
+  expect(pedidos.nombre).toMatch(/^pedidos_[\d-]{10}\.csv$/);
+  expect(String(pedidos.bytes).split('\r\n')).toHaveLength(4);
+  // The desktop shell would leave such a window open and blank.
+  expect(ventanas).toEqual([]);
 
   await irA('Analítica');
   const ventas = pagina.getByRole('region', { name: 'Ventas', exact: true });

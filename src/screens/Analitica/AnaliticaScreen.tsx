@@ -89,12 +89,18 @@ export function AnaliticaScreen() {
       </header>
       <BandaDeError error={error} ponerError={ponerError} />
       {cargando && !datos && <Vacio cargando>Cargando analítica…</Vacio>}
-      {datos && <Bloques analitica={datos} filtros={filtros} />}
+      {datos && <Bloques analitica={datos} filtros={filtros} ponerError={ponerError} />}
     </section>
   );
 }
 
-function Bloques({ analitica, filtros }: { analitica: Analitica; filtros: FiltrosAnalitica }) {
+interface PropsDeBloques {
+  analitica: Analitica;
+  filtros: FiltrosAnalitica;
+  ponerError(texto: string): void;
+}
+
+function Bloques({ analitica, filtros, ponerError }: PropsDeBloques) {
   return (
     <div className={estilos.bloques}>
       <Metricas {...analitica} />
@@ -112,7 +118,7 @@ function Bloques({ analitica, filtros }: { analitica: Analitica; filtros: Filtro
       </div>
       <PanelCostes {...analitica} />
       <PanelInsights {...analitica} />
-      <TablaDiaria dias={analitica.tablaDetallada} filtros={filtros} />
+      <TablaDiaria dias={analitica.tablaDetallada} filtros={filtros} ponerError={ponerError} />
     </div>
   );
 }

@@ -1,9 +1,8 @@
 // The two tables that sort: the products and the days.
-import { Download } from 'lucide-react';
 import { useState } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import type { Analitica, FiltrosAnalitica, ProductoVendido } from '../../../comun/tipos/analitica.ts';
-import { Boton } from '../../components/Boton.tsx';
+import { BotonExportar } from '../../components/BotonExportar.tsx';
 import { Grupo } from '../../components/Grupo.tsx';
 import { Insignia } from '../../components/Insignia.tsx';
 import { type Columna, Tabla } from '../../components/Tabla.tsx';
@@ -82,21 +81,21 @@ export function TablaProductosAnalitica({ productos }: Pick<Analitica, 'producto
   );
 }
 
-export function TablaDiaria({
-  dias,
-  filtros,
-}: {
+interface PropsDeDiaria {
   dias: Analitica['tablaDetallada'];
   filtros: FiltrosAnalitica;
-}) {
+  ponerError(texto: string): void;
+}
+
+export function TablaDiaria({ dias, filtros, ponerError }: PropsDeDiaria) {
   const [orden, ordenar] = useState<Orden>({ columna: 'fecha', sentido: 'desc' });
   return (
     <Panel
       titulo="Detalle por día"
       mandos={
-        <Boton icono={Download} onClick={() => window.open(clienteApi.urlExportarAnalitica(filtros))}>
+        <BotonExportar pedir={() => clienteApi.getCsvAnalitica(filtros)} ponerError={ponerError}>
           Exportar CSV
-        </Boton>
+        </BotonExportar>
       }
       vacio={!dias.length && 'No hay datos en este periodo.'}
     >

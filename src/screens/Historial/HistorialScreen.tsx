@@ -1,4 +1,3 @@
-import { Download } from 'lucide-react';
 import { type ComponentProps, useState } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import {
@@ -9,6 +8,7 @@ import {
 } from '../../../comun/tipos/pedido.ts';
 import { BandaDeError } from '../../components/BandaDeError.tsx';
 import { Boton } from '../../components/Boton.tsx';
+import { BotonExportar } from '../../components/BotonExportar.tsx';
 import { BotonRefrescar } from '../../components/BotonRefrescar.tsx';
 import { Campo } from '../../components/Campo.tsx';
 import { CamposDeDias } from '../../components/CamposDeDias.tsx';
@@ -63,13 +63,9 @@ export function HistorialScreen() {
         </Campo>
         <Boton onClick={() => ponerDias(soloHoy())}>Hoy</Boton>
         <BotonRefrescar disabled={cargando} onClick={() => cargar('pedida')} />
-        <Boton
-          tono="lleno"
-          icono={Download}
-          onClick={() => window.open(clienteApi.urlExportarHistorial(dias))}
-        >
+        <BotonExportar tono="lleno" pedir={() => clienteApi.getCsvHistorial(dias)} ponerError={ponerError}>
           Exportar CSV
-        </Boton>
+        </BotonExportar>
       </header>
       <BandaDeError error={error} ponerError={ponerError} />
       <div className={piezas.listado}>

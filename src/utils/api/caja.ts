@@ -35,6 +35,7 @@ export const apiCaja = ({ get, post, put, borrar }: Verbos) => ({
   getPagosPendientes: () => get<PagosPendientes>('/api/caja/pagos-pendientes'),
   getHistorialCaja: (caja?: string) => get<CierreCaja[]>(`/api/caja${siHay({ caja })}`),
   getCierresCaja: (filtros: DiasDeCaja) => get<CierreCaja[]>(`/api/caja${siHay(filtros)}`),
+  getCsvCierres: (filtros: DiasDeCaja) => get<File>(`/api/caja/cierres.csv${siHay(filtros)}`, { blob: true }),
   getCajaDia: (fecha: string, caja?: string) => get<DiaDeCaja>(`/api/caja/dia${siHay({ fecha, caja })}`),
   crearSalidaCaja: (datos: NuevoMovimiento) => post<MovimientoAnotado>('/api/caja/salidas', datos),
   eliminarSalidaCaja: (id: number) => borrar<Hecho>(`/api/caja/salidas/${id}`),

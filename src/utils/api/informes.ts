@@ -12,4 +12,6 @@ export const apiInformes = ({ get, post, borrar }: Verbos) => ({
   crearMerma: (datos: NuevaMerma) => post<Merma>('/api/informes/mermas', datos),
   eliminarMerma: (id: number) => borrar<null>(`/api/informes/mermas/${id}`),
   getAnalitica: (filtros: FiltrosAnalitica = {}) => get<Analitica>(`/api/analitica${siHay({ ...filtros })}`),
+  getCsvAnalitica: (filtros: FiltrosAnalitica) =>
+    get<File>(`/api/analitica/exportar.csv${siHay({ ...filtros })}`, { blob: true }),
 });

@@ -71,6 +71,8 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     },
     getHistorial: ({ desde, hasta }: { desde?: string; hasta?: string } = {}) =>
       get<PedidoDeHistorial[]>(`/api/historial${siHay({ desde, hasta })}`),
+    getCsvHistorial: ({ desde, hasta }: { desde?: string; hasta?: string }) =>
+      get<File>(`/api/historial/exportar.csv${siHay({ desde, hasta })}`, { blob: true }),
     getCuentasAbiertas: () => get<CuentaAbierta[]>('/api/pedidos/cuentas-abiertas'),
     anadirALaCuenta: (
       id: number,

@@ -3,7 +3,6 @@ import { apiAjustes } from '../api/ajustes.ts';
 import { apiCaja } from '../api/caja.ts';
 import { apiCatalogo } from '../api/catalogo.ts';
 import { apiClientes } from '../api/clientes.ts';
-import { direcciones } from '../api/direcciones.ts';
 import { apiEnlace } from '../api/enlace.ts';
 import { apiFacturas } from '../api/facturas.ts';
 import { apiInformes } from '../api/informes.ts';
@@ -34,7 +33,6 @@ export function crearClienteApi(pedir: Pedir) {
     ...apiAjustes(verbos),
     ...apiMantenimiento(verbos),
     ...apiEnlace(verbos),
-    ...direcciones,
   };
 }
 

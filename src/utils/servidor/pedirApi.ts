@@ -21,7 +21,7 @@ export interface OpcionesPeticion {
   headers?: Record<string, string>;
   /** Request key, sent as `Idempotency-Key`. */
   clave?: string;
-  /** The answer is a file. */
+  /** The answer is a `File`, with the name that the server gives it. */
   blob?: boolean;
   plazoMs?: number;
   /** Called after success with the PINs typed during the call, by kind. */
@@ -101,7 +101,7 @@ export function crearPeticiones(entorno: Entorno) {
         signal: corte.signal,
       });
       // The body is read here: an answer cut off half way is no answer.
-      const valor = await (respuesta.ok && opciones.blob ? respuesta.blob() : respuesta.text());
+      const valor = await (respuesta.ok && opciones.blob ? leerArchivo(respuesta) : respuesta.text());
       return { respuesta, valor };
     } catch (error) {
       throw falloDeRed(error);
@@ -212,6 +212,12 @@ export function crearPeticiones(entorno: Entorno) {
   }
 
   return { pedirApi };
+}
+
+async function leerArchivo(respuesta: Response): Promise<File> {
+  const nombre = /filename="([^"]*)"/.exec(respuesta.headers.get('Content-Disposition') ?? '')?.[1];
+  const contenido = await respuesta.blob();
+  return new File([contenido], nombre ?? '', { type: contenido.type });
 }
 
 function leerJson(texto: string): unknown {

@@ -104,10 +104,3 @@ export function usarSesion(): { sesion: Sesion; solicitud: Solicitud | undefined
   const enCamino = usarAlmacen(almacenSesion.comprobando, (pines) => pines.at(-1));
   return { sesion, solicitud: pendiente ?? enCamino, contestada: !pendiente && Boolean(enCamino) };
 }
-
-/** An address that can carry no header (a frame, a new window, a download) with the user's session in it. */
-export function conTokenUsuario(direccion: string): string {
-  const token = almacenSesion.tokenUsuario();
-  if (!token) return direccion;
-  return `${direccion}${direccion.includes('?') ? '&' : '?'}ut=${encodeURIComponent(token)}`;
-}

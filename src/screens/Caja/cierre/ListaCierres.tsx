@@ -1,14 +1,16 @@
-import { Download, Lock } from 'lucide-react';
+import { Lock } from 'lucide-react';
 import { useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
 import type { CierreCaja, DiasDeCaja } from '../../../../comun/tipos/caja.ts';
 import { TODAS } from '../../../../comun/tipos/equipo.ts';
-import { Banda } from '../../../components/Banda.tsx';
+import { BandaDeError } from '../../../components/BandaDeError.tsx';
 import { Boton } from '../../../components/Boton.tsx';
+import { BotonExportar } from '../../../components/BotonExportar.tsx';
 import { type Columna, Tabla } from '../../../components/Tabla.tsx';
 import { fechaHoraServidor } from '../../../utils/fechas.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
+import { usarError } from '../../../utils/usarError.ts';
 import comunes from '../caja.module.css';
 import { Diferencia, Panel } from '../piezas.tsx';
 import { type NombreEquipo, sumar } from '../textosCaja.ts';
@@ -27,9 +29,10 @@ const ponerALaVista = (detalle: HTMLElement | null): void =>
 
 /** The close-outs of some days, newest first. */
 export function ListaCierres({ filtro, nombreEquipo, onIrAHoy }: PropsDeLista) {
-  const { datos, error, cargando } = usarDatos((api) => api.getCierresCaja(filtro), {
+  const { datos, cargando, ...carga } = usarDatos((api) => api.getCierresCaja(filtro), {
     eventos: ['caja:cerrada'],
   });
+  const { error, ponerError } = usarError(carga.error);
   const [idElegido, elegir] = useState<number | null>(null);
   const cierres = datos ?? [];
   const elegido = cierres.find(({ id }) => id === idElegido);
@@ -74,13 +77,13 @@ export function ListaCierres({ filtro, nombreEquipo, onIrAHoy }: PropsDeLista) {
         acciones={
           <>
             <Boton onClick={onIrAHoy}>Ir a hoy para cerrar</Boton>
-            <Boton icono={Download} onClick={() => window.open(clienteApi.urlCierresCsv(filtro))}>
+            <BotonExportar pedir={() => clienteApi.getCsvCierres(filtro)} ponerError={ponerError}>
               Exportar a Excel
-            </Boton>
+            </BotonExportar>
           </>
         }
       >
-        {error && <Banda tipo="mal">{error}</Banda>}
+        <BandaDeError {...{ error, ponerError }} />
         <Tabla
           etiqueta="Cierres"
           className={comunes.tabla}
