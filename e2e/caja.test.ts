@@ -37,6 +37,10 @@ test('cash goes in and out, a count outlives a reload, and a double tap closes t
     await boton('Proveedor').tap();
     await pagina.getByRole('option', { name: 'Hielos Sur' }).tap();
     await pagina.getByLabel(/^¿Quién/).fill('Ana');
+    // With a point for the thousands it would be booked as 1,20 €.
+    await campo('Importe (€)').fill('1.200');
+    await pagina.getByText('Escribe un importe como 1200 o 1200,50.').waitFor();
+    expect(await boton('Guardar').isDisabled()).toBe(true);
     await campo('Importe (€)').fill(importe);
     await campo('Importe (€)').press('Enter');
     await pagina.getByRole('dialog').waitFor({ state: 'detached' });
@@ -93,7 +97,7 @@ test('closing all tills refuses an unreadable float, and stops at a till that wa
   await campo('Cambio que dejas en billetes (€)').fill('10');
   await boton('Usar este recuento').tap();
   await campo('Efectivo contado de Barra').fill('17');
-  await campo('Fondo inicial de PC principal').fill('5,0,0');
+  await campo('Fondo inicial de PC principal').fill('1.200');
   await boton('Cerrar todas las cajas').press('Enter');
   await pagina.getByText('Revisa el fondo de: PC principal.').waitFor();
 

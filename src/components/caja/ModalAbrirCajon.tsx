@@ -1,7 +1,8 @@
 import { Banknote } from 'lucide-react';
 import { useState } from 'react';
-import { centimosDeTexto, formatoEuros } from '../../../comun/dinero.ts';
+import { formatoEuros } from '../../../comun/dinero.ts';
 import type { AperturaHecha, TipoApertura } from '../../../comun/tipos/caja.ts';
+import { centimosDeEfectivo } from '../../utils/caja/efectivoEscrito.ts';
 import { usarMotivosCaja, usarNombresPersonal, usarProveedores } from '../../utils/caja/listasDeCaja.ts';
 import {
   avisoEfectivoProveedor,
@@ -23,6 +24,7 @@ import { Banda } from '../Banda.tsx';
 import { Boton } from '../Boton.tsx';
 import { Campo, Entrada } from '../Campo.tsx';
 import { alFinal, Modal } from '../Modal.tsx';
+import { CampoImporte } from './CampoImporte.tsx';
 import { CampoQuien } from './CampoQuien.tsx';
 import estilos from './ModalAbrirCajon.module.css';
 import { MotivosRapidos } from './MotivosRapidos.tsx';
@@ -77,7 +79,7 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
   const repartidores = usarDatos((api) => api.getRepartidores()).datos?.repartidores ?? [];
 
   const conDinero = tipo !== 'sin_movimiento';
-  const importe = centimosDeTexto(importeTexto);
+  const importe = centimosDeEfectivo(importeTexto);
   const esRepartidor = conDinero && destino.categoria === 'repartidor';
   const quien = esRepartidor
     ? (repartidores.find(({ id }) => id === repartidorDeDestino(destino))?.nombre ?? '')
@@ -171,14 +173,7 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
                 onError={ponerError}
               />
             </div>
-            <Campo rotulo="Importe (€)">
-              <Entrada
-                inputMode="decimal"
-                placeholder="0,00"
-                value={importeTexto}
-                onChange={(evento) => ponerImporte(evento.target.value)}
-              />
-            </Campo>
+            <CampoImporte rotulo="Importe (€)" value={importeTexto} onChange={ponerImporte} />
           </div>
         )}
         {!esRepartidor && (

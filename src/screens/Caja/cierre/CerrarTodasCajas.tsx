@@ -6,6 +6,7 @@ import { Boton } from '../../../components/Boton.tsx';
 import { Entrada } from '../../../components/Campo.tsx';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { type Columna, Tabla } from '../../../components/Tabla.tsx';
+import { errorDeEfectivo } from '../../../utils/caja/efectivoEscrito.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { usarError } from '../../../utils/usarError.ts';
@@ -209,6 +210,7 @@ function columnasDe(
               className={estilos.contado}
               aria-label={`Efectivo contado de ${nombre}`}
               placeholder={actividad ? '0,00' : 'Sin movimientos'}
+              error={errorDeEfectivo(tecleado.contado)}
               value={tecleado.contado ?? ''}
               onChange={(texto) => teclear(periodo, { contado: texto, conteo: undefined })}
             />

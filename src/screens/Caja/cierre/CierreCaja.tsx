@@ -1,9 +1,11 @@
 import { useRef, useState } from 'react';
-import { centimosDeTexto, eurosSinSimbolo, formatoEuros } from '../../../../comun/dinero.ts';
+import { eurosSinSimbolo, formatoEuros } from '../../../../comun/dinero.ts';
 import type { PeriodoPendiente } from '../../../../comun/tipos/caja.ts';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
+import { CampoImporte } from '../../../components/caja/CampoImporte.tsx';
 import { Grupo } from '../../../components/Grupo.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
+import { centimosDeEfectivo } from '../../../utils/caja/efectivoEscrito.ts';
 import { mensajeDeError } from '../../../utils/errores.ts';
 import { recordarEstado } from '../../../utils/memoria.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
@@ -14,10 +16,9 @@ import { BotonDeCierre, type Propuesta } from './BotonDeCierre.tsx';
 import { ContarCaja } from './ContarCaja.tsx';
 import { cerrarUna, imprimirAlCerrar } from './cerrar.ts';
 import estilos from './cierre.module.css';
-import { type CierreListo, claveDePeriodo, cuerpoDeConteo, esperadoDe, FONDO_ILEGIBLE } from './cierres.ts';
+import { type CierreListo, claveDePeriodo, cuerpoDeConteo, esperadoDe } from './cierres.ts';
 import {
   AvisoDiferencia,
-  CampoImporte,
   CifrasDeConteo,
   DesgloseEsperado,
   ROTULO_CAMBIO,
@@ -58,7 +59,7 @@ export function CierreCaja({
   const cambiar = (cambio: Partial<Conteo>) => guardar({ ...conteo, ...cambio, clave });
   const leido = leerConteo(conteo);
   const sumado = leido.algo && leido.mal.length === 0 ? leido.contado : null;
-  const contado = contando ? sumado : centimosDeTexto(totalTexto);
+  const contado = contando ? sumado : centimosDeEfectivo(totalTexto);
   const fondo = centimosOCero(fondoTexto);
   const esperado = fondo === null ? null : esperadoDe(pendiente, fondo);
   const diferencia = contado === null || esperado === null ? null : contado - esperado;
@@ -121,12 +122,7 @@ export function CierreCaja({
       }
     >
       <div ref={campos} className={estilos.dos}>
-        <CampoImporte
-          rotulo="Fondo de caja inicial (€)"
-          value={fondoTexto}
-          onChange={ponerFondo}
-          error={fondo === null ? FONDO_ILEGIBLE : null}
-        />
+        <CampoImporte rotulo="Fondo de caja inicial (€)" value={fondoTexto} onChange={ponerFondo} />
         {contando ? (
           <CampoImporte
             rotulo={ROTULO_CAMBIO}

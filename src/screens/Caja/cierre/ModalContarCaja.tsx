@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { Boton } from '../../../components/Boton.tsx';
+import { CampoImporte } from '../../../components/caja/CampoImporte.tsx';
 import { Modal } from '../../../components/Modal.tsx';
 import { ContarCaja } from './ContarCaja.tsx';
 import estilos from './cierre.module.css';
-import { CampoImporte, CifrasDeConteo, ROTULO_CAMBIO } from './cifras.tsx';
+import { CifrasDeConteo, ROTULO_CAMBIO } from './cifras.tsx';
 import { type Conteo, leerConteo } from './recuento.ts';
 
 interface PropsDeContar {

@@ -1,16 +1,16 @@
 // What is sent to close tills, worked out from their days and from what was typed.
-import { centimosDeTexto, eurosSinSimbolo } from '../../../../comun/dinero.ts';
+
+import { eurosSinSimbolo } from '../../../../comun/dinero.ts';
 import type {
   CierreConDetalle,
   DiaDeCaja,
   NuevoCierre,
   PeriodoPendiente,
 } from '../../../../comun/tipos/caja.ts';
+import { centimosDeEfectivo } from '../../../utils/caja/efectivoEscrito.ts';
 import { efectivoEsperado } from '../../../utils/caja/movimientosCaja.ts';
 import { sumar } from '../textosCaja.ts';
 import { type Conteo, centimosOCero, leerConteo } from './recuento.ts';
-
-export const FONDO_ILEGIBLE = 'Escribe el fondo como un importe, por ejemplo 150 o 150,50.';
 
 export interface CierreListo {
   periodo: PeriodoPendiente;
@@ -56,7 +56,7 @@ export function estadoCajaParaCierre(dia: DiaDeCaja, tecleados: Readonly<Record<
   }
   const { resumen, salidas, entradas, entregas, aperturas } = periodo;
   const fondo = centimosOCero(fondoTexto);
-  const contado = centimosDeTexto(tecleado.contado);
+  const contado = centimosDeEfectivo(tecleado.contado);
   const esperado = fondo === null ? null : esperadoDe(periodo, fondo);
   return {
     ...fila,

@@ -1,8 +1,6 @@
 // The fields and figures that an open period and a close-out share.
 import { CircleCheck, TriangleAlert } from 'lucide-react';
 import { formatoEuros, formatoEurosConSigno } from '../../../../comun/dinero.ts';
-import { Campo } from '../../../components/Campo.tsx';
-import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import piezas from '../../../estilos/piezas.module.css';
 import { clases } from '../../../utils/clases.ts';
 import { fechaLarga } from '../../../utils/fechas.ts';
@@ -11,19 +9,6 @@ import { Dato } from '../piezas.tsx';
 import type { ConteoLeido } from './recuento.ts';
 
 export const ROTULO_CAMBIO = 'Cambio que dejas en billetes (€)';
-
-interface PropsDeImporte {
-  rotulo: string;
-  value: string;
-  onChange(texto: string): void;
-  error?: string | null;
-}
-
-export const CampoImporte = ({ rotulo, error, ...entrada }: PropsDeImporte) => (
-  <Campo rotulo={rotulo} error={error}>
-    <EntradaNumero placeholder="0,00" error={error} onFocus={({ target }) => target.select()} {...entrada} />
-  </Campo>
-);
 
 export const CifrasDeConteo = ({ contado, reparto }: ConteoLeido) => (
   <>

@@ -1,16 +1,17 @@
 import { Printer } from 'lucide-react';
 import { useState } from 'react';
-import { centimosDeTexto, eurosSinSimbolo } from '../../../../comun/dinero.ts';
+import { eurosSinSimbolo } from '../../../../comun/dinero.ts';
 import type { MovimientoAnotado, TipoMovimiento } from '../../../../comun/tipos/caja.ts';
 import { TODAS } from '../../../../comun/tipos/equipo.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
+import { CampoImporte } from '../../../components/caja/CampoImporte.tsx';
 import { CampoQuien } from '../../../components/caja/CampoQuien.tsx';
 import { SelectorDestinoMovimiento } from '../../../components/caja/SelectorDestinoMovimiento.tsx';
-import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { Modal } from '../../../components/Modal.tsx';
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
+import { centimosDeEfectivo } from '../../../utils/caja/efectivoEscrito.ts';
 import { usarMotivosCaja, usarNombresPersonal, usarProveedores } from '../../../utils/caja/listasDeCaja.ts';
 import {
   avisoEfectivoProveedor,
@@ -65,7 +66,7 @@ export function ModalMovimiento({ tipo, caja, cajas, onAnotado, onCerrar }: Prop
     tipo === 'entrada' ? repartidores.find(({ id }) => id === repartidorDeDestino(destino)) : undefined;
   const importeTexto =
     escrito ?? (entrega && entrega.a_entregar > 0 ? eurosSinSimbolo(entrega.a_entregar) : '');
-  const importe = centimosDeTexto(importeTexto) ?? 0;
+  const importe = centimosDeEfectivo(importeTexto) ?? 0;
   const cuenta = entrega && cuentaDeRepartidor(entrega, importe);
   const pasaDelLimite = tipo === 'salida' && avisoEfectivoProveedor(destino, importe);
   const verbo = tipo === 'entrada' ? 'mete' : 'saca';
@@ -162,14 +163,7 @@ export function ModalMovimiento({ tipo, caja, cajas, onAnotado, onCerrar }: Prop
           )}
         </div>
         <div>
-          <Campo rotulo="Importe (€)">
-            <EntradaNumero
-              placeholder="0,00"
-              value={importeTexto}
-              onChange={ponerEscrito}
-              onFocus={({ target }) => target.select()}
-            />
-          </Campo>
+          <CampoImporte rotulo="Importe (€)" value={importeTexto} onChange={ponerEscrito} />
           <Campo rotulo="Nota (opcional)">
             <Entrada maxLength={300} value={nota} onChange={(evento) => ponerNota(evento.target.value)} />
           </Campo>
