@@ -1,26 +1,39 @@
+import { CalendarDays } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
 import type { RangoDeDias } from '../utils/rangoDeDias.ts';
-import { Campo, Entrada } from './Campo.tsx';
+import { Entrada } from './Campo.tsx';
+import estilos from './CamposDeDias.module.css';
 
-interface PropsDeDias {
+/** Without a last day the field would take, and make room for, a year of six digits. */
+const ULTIMO_DIA = '9999-12-31';
+
+type Extremo = keyof RangoDeDias;
+type AjustesDeCampo = Pick<ComponentProps<'input'>, 'min' | 'max' | 'aria-label'>;
+
+interface PropsDeDias extends Partial<Record<Extremo, AjustesDeCampo>> {
   valor: RangoDeDias;
-  onChange(dias: RangoDeDias): void;
+  onChange(dias: RangoDeDias, cambiado: Extremo): void;
+  children?: ReactNode;
 }
 
-/** Two days, each on its own: unlike in `FiltroDias`, neither follows the other. */
-export function CamposDeDias({ valor, onChange }: PropsDeDias) {
-  const campo = (extremo: keyof RangoDeDias, rotulo: string) => (
-    <Campo rotulo={rotulo}>
-      <Entrada
-        type="date"
-        value={valor[extremo]}
-        onChange={(evento) => onChange({ ...valor, [extremo]: evento.target.value })}
-      />
-    </Campo>
+/** The two ends of a range of days, as every screen shows them. Neither follows the other by itself. */
+export function CamposDeDias({ valor, onChange, children, ...ajustes }: PropsDeDias) {
+  const campo = (extremo: Extremo, nombre: string) => (
+    <Entrada
+      type="date"
+      aria-label={nombre}
+      title={nombre}
+      {...ajustes[extremo]}
+      max={ajustes[extremo]?.max || ULTIMO_DIA}
+      value={valor[extremo]}
+      onChange={({ target }) => onChange({ ...valor, [extremo]: target.value }, extremo)}
+    />
   );
   return (
-    <>
-      {campo('desde', 'Desde')}
-      {campo('hasta', 'Hasta')}
-    </>
+    <fieldset className={estilos.filtro} aria-label="Filtrar por días">
+      <CalendarDays aria-hidden />
+      {campo('desde', 'Desde')}–{campo('hasta', 'Hasta')}
+      {children}
+    </fieldset>
   );
 }

@@ -1,9 +1,8 @@
-import { CalendarDays, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import { fechaHoy } from '../utils/fechas.ts';
-import { conDesde, conHasta, RANGO_VACIO, type RangoDeDias } from '../utils/rangoDeDias.ts';
+import { arrastrando, RANGO_VACIO, type RangoDeDias } from '../utils/rangoDeDias.ts';
 import { Boton } from './Boton.tsx';
-import { Entrada } from './Campo.tsx';
-import estilos from './FiltroDias.module.css';
+import { CamposDeDias } from './CamposDeDias.tsx';
 
 interface PropsDeFiltro {
   valor: RangoDeDias;
@@ -11,6 +10,7 @@ interface PropsDeFiltro {
   tituloQuitar?: string;
 }
 
+/** Days up to today, which can be taken off again. */
 export function FiltroDias({
   valor,
   onChange,
@@ -18,24 +18,12 @@ export function FiltroDias({
 }: PropsDeFiltro) {
   const hoy = fechaHoy();
   return (
-    <fieldset className={estilos.filtro} aria-label="Filtrar por días">
-      <CalendarDays aria-hidden />
-      <Entrada
-        type="date"
-        aria-label="Desde el día"
-        value={valor.desde}
-        max={hoy}
-        onChange={(evento) => onChange(conDesde(valor, evento.target.value))}
-      />
-      –
-      <Entrada
-        type="date"
-        aria-label="Hasta el día"
-        value={valor.hasta}
-        min={valor.desde || undefined}
-        max={hoy}
-        onChange={(evento) => onChange(conHasta(valor, evento.target.value))}
-      />
+    <CamposDeDias
+      valor={valor}
+      desde={{ 'aria-label': 'Desde el día', max: hoy }}
+      hasta={{ 'aria-label': 'Hasta el día', min: valor.desde, max: hoy }}
+      onChange={(dias, cambiado) => onChange(arrastrando(dias, cambiado))}
+    >
       {valor.desde && (
         <Boton
           tono="llano"
@@ -45,6 +33,6 @@ export function FiltroDias({
           onClick={() => onChange(RANGO_VACIO)}
         />
       )}
-    </fieldset>
+    </CamposDeDias>
   );
 }

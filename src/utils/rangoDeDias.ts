@@ -6,9 +6,8 @@ export interface RangoDeDias {
 
 export const RANGO_VACIO: RangoDeDias = { desde: '', hasta: '' };
 
-/** The other end follows a day that would leave the range backwards or open. */
-export const conDesde = ({ hasta }: RangoDeDias, desde: string): RangoDeDias =>
-  desde ? { desde, hasta: hasta < desde ? desde : hasta } : RANGO_VACIO;
-
-export const conHasta = ({ desde }: RangoDeDias, hasta: string): RangoDeDias =>
-  hasta ? { desde: !desde || desde > hasta ? hasta : desde, hasta } : { desde, hasta: desde };
+/** The other end follows a changed day that would leave the range backwards or open. */
+export function arrastrando({ desde, hasta }: RangoDeDias, cambiado: keyof RangoDeDias): RangoDeDias {
+  if (cambiado === 'desde') return desde ? { desde, hasta: hasta < desde ? desde : hasta } : RANGO_VACIO;
+  return hasta ? { desde: !desde || desde > hasta ? hasta : desde, hasta } : { desde, hasta: desde };
+}

@@ -1,7 +1,7 @@
 import type { Analitica, FiltrosAnalitica } from '../../../comun/tipos/analitica.ts';
 import { BandaDeError } from '../../components/BandaDeError.tsx';
 import { BotonRefrescar } from '../../components/BotonRefrescar.tsx';
-import { Entrada } from '../../components/Campo.tsx';
+import { CamposDeDias } from '../../components/CamposDeDias.tsx';
 import { SelectorTactil } from '../../components/SelectorTactil.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
 import piezas from '../../estilos/piezas.module.css';
@@ -62,21 +62,13 @@ export function AnaliticaScreen() {
           opciones={PERIODOS_ANALITICA}
         />
         {aMedida && (
-          <>
-            <Entrada
-              type="date"
-              aria-label="Desde"
-              value={desde}
-              onChange={({ target }) => ponerDesde(target.value)}
-            />
-            —
-            <Entrada
-              type="date"
-              aria-label="Hasta"
-              value={hasta}
-              onChange={({ target }) => ponerHasta(target.value)}
-            />
-          </>
+          <CamposDeDias
+            valor={{ desde, hasta }}
+            onChange={(dias) => {
+              ponerDesde(dias.desde);
+              ponerHasta(dias.hasta);
+            }}
+          />
         )}
         <SelectorTactil
           ariaLabel="Comparación"
@@ -105,7 +97,7 @@ function Bloques({ analitica, filtros, ponerError }: PropsDeBloques) {
     <div className={estilos.bloques}>
       <Metricas {...analitica} />
       <GraficoVentas {...analitica} />
-      <div className={piezas.dos}>
+      <div className={estilos.horasYDias}>
         <GraficoHoras {...analitica} />
         <GraficoDiasSemana {...analitica} />
       </div>

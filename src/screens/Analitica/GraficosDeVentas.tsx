@@ -7,7 +7,6 @@ import { Columnas, Eje, usarMarca } from '../../components/Graficos.tsx';
 import { Grupo } from '../../components/Grupo.tsx';
 import { Plegable } from '../../components/Plegable.tsx';
 import { Tabla } from '../../components/Tabla.tsx';
-import { clases } from '../../utils/clases.ts';
 import estilos from './Analitica.module.css';
 import { etiquetaPeriodoGrafico, formatoNumero, formatoSerie, type Serie } from './formatos.ts';
 import {
@@ -130,11 +129,7 @@ export function GraficoHoras({ ventasPorHora }: Pick<Analitica, 'ventasPorHora'>
   );
 }
 
-/** In cents: from here on two neighbours' amounts would touch, so they stand at two heights. */
-const IMPORTE_LARGO = 100_000;
-
 export function GraficoDiasSemana({ diaSemana }: Pick<Analitica, 'diaSemana'>) {
-  const largos = diaSemana.some(({ ventas }) => ventas >= IMPORTE_LARGO);
   return (
     <Panel
       titulo="Rendimiento por día de la semana"
@@ -143,15 +138,13 @@ export function GraficoDiasSemana({ diaSemana }: Pick<Analitica, 'diaSemana'>) {
       <Columnas
         etiqueta="Rendimiento por día de la semana"
         rotulos={7}
-        columnas={diaSemana.map(({ nombre, ventas, pedidos }, n) => ({
+        columnas={diaSemana.map(({ nombre, ventas, pedidos }) => ({
           valor: ventas,
           pista: `${nombre}: ${formatoEuros(ventas)} · ${formatoNumero(pedidos)} pedidos`,
           rotulo: (
             <>
               <b>{nombre.slice(0, 3)}</b>
-              <span className={clases(estilos.importe, largos && n % 2 === 1 && estilos.bajo)}>
-                {formatoEuros(ventas)}
-              </span>
+              <span className={estilos.importe}>{formatoEuros(ventas)}</span>
             </>
           ),
         }))}

@@ -4,16 +4,17 @@ import { formatoEurosAgrupado } from '../../../comun/dinero.ts';
 import { cuantasFacturas, totalEnVigor } from '../../../comun/textosFactura.ts';
 import type { FormatoDePaquete } from '../../../comun/tipos/envioFacturas.ts';
 import type { FiltrosDeFacturas } from '../../../comun/tipos/listasFacturas.ts';
-import { Banda } from '../../components/Banda.tsx';
+import { BandaDeError } from '../../components/BandaDeError.tsx';
 import { Boton } from '../../components/Boton.tsx';
 import { BotonRefrescar } from '../../components/BotonRefrescar.tsx';
+import { CamposDeDias } from '../../components/CamposDeDias.tsx';
 import { ModalFactura } from '../../components/facturas/ModalFactura.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
 import { recordarEstado } from '../../utils/memoria.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { CajasDeResumen } from './CajasDeResumen.tsx';
 import estilos from './FacturasScreen.module.css';
-import { DiasDeFacturas, OtrosFiltros } from './Filtros.tsx';
+import { OtrosFiltros } from './Filtros.tsx';
 import { ModalEnviarFacturas } from './ModalEnviarFacturas.tsx';
 import { TablaDeFacturas } from './TablaDeFacturas.tsx';
 import { type ListaDeFacturas, usarListaDeFacturas } from './usarListaDeFacturas.ts';
@@ -48,7 +49,12 @@ export function FacturasScreen() {
     <div className={estilos.pantalla}>
       <header className={estilos.fila}>
         <h1>Facturas</h1>
-        <DiasDeFacturas filtros={filtros} alCambiar={filtrar} />
+        <CamposDeDias
+          valor={filtros}
+          desde={{ max: filtros.hasta }}
+          hasta={{ min: filtros.desde }}
+          onChange={filtrar}
+        />
         <Boton icono={FunnelX} disabled={!cuantosFiltros} onClick={() => filtrar(FILTROS_FACTURAS_VACIOS)}>
           Quitar filtros{cuantosFiltros > 0 && ` (${cuantosFiltros})`}
         </Boton>
@@ -64,11 +70,7 @@ export function FacturasScreen() {
         </Boton>
         <BotonRefrescar disabled={cargando} onClick={lista.refrescar} />
       </header>
-      {lista.error && (
-        <Banda tipo="mal" alCerrar={() => lista.ponerError('')}>
-          {lista.error}
-        </Banda>
-      )}
+      <BandaDeError error={lista.error} ponerError={lista.ponerError} />
       <CajasDeResumen resumen={lista.resumen} />
       <OtrosFiltros filtros={filtros} alCambiar={filtrar} />
       <Marcas lista={lista} alJuntar={ponerFormato} />

@@ -19,28 +19,6 @@ interface PropsDeFiltros {
   alCambiar(cambio: Partial<FiltrosDeFacturas>): void;
 }
 
-/** Either day may stand alone: from one day on, or up to one. */
-export const DiasDeFacturas = ({ filtros: { desde, hasta }, alCambiar }: PropsDeFiltros) => (
-  <>
-    <Campo rotulo="Desde" className={estilos.dia}>
-      <Entrada
-        type="date"
-        max={hasta || undefined}
-        value={desde}
-        onChange={({ target }) => alCambiar({ desde: target.value })}
-      />
-    </Campo>
-    <Campo rotulo="Hasta" className={estilos.dia}>
-      <Entrada
-        type="date"
-        min={desde || undefined}
-        value={hasta}
-        onChange={({ target }) => alCambiar({ hasta: target.value })}
-      />
-    </Campo>
-  </>
-);
-
 export const OtrosFiltros = ({ filtros, alCambiar }: PropsDeFiltros) => (
   <div className={estilos.filtros}>
     <Campo rotulo="Tipo">

@@ -55,18 +55,20 @@ export function HistorialScreen() {
   );
   return (
     <section className={piezas.columnaPantalla}>
-      <header className={estilos.cabeza}>
-        <h1>Historial de pedidos</h1>
-        <CamposDeDias valor={dias} onChange={ponerDias} />
-        <Campo rotulo="Origen" className={estilos.origen}>
-          <SelectorTactil ariaLabel="Origen" value={origen} onChange={ponerOrigen} opciones={ORIGENES} />
-        </Campo>
-        <Boton onClick={() => ponerDias(soloHoy())}>Hoy</Boton>
+      <header className={piezas.cabeza}>
+        <h1 className={piezas.estira}>Historial de pedidos</h1>
         <BotonRefrescar disabled={cargando} onClick={() => cargar('pedida')} />
         <BotonExportar tono="lleno" pedir={() => clienteApi.getCsvHistorial(dias)} ponerError={ponerError}>
           Exportar CSV
         </BotonExportar>
       </header>
+      <div className={piezas.cabeza}>
+        <CamposDeDias valor={dias} onChange={ponerDias} />
+        <Boton onClick={() => ponerDias(soloHoy())}>Hoy</Boton>
+        <Campo rotulo="Origen" className={estilos.origen}>
+          <SelectorTactil ariaLabel="Origen" value={origen} onChange={ponerOrigen} opciones={ORIGENES} />
+        </Campo>
+      </div>
       <BandaDeError error={error} ponerError={ponerError} />
       <div className={piezas.listado}>
         <Tabla

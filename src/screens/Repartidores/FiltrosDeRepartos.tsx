@@ -3,9 +3,10 @@ import { type ReactNode, useState } from 'react';
 import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
 import { Boton } from '../../components/Boton.tsx';
 import { Campo, Entrada } from '../../components/Campo.tsx';
+import { CamposDeDias } from '../../components/CamposDeDias.tsx';
 import { EntradaDigitos, EntradaNumero } from '../../components/EntradaNumero.tsx';
 import { SelectorTactil } from '../../components/SelectorTactil.tsx';
-import { conDesde, conHasta, type RangoDeDias } from '../../utils/rangoDeDias.ts';
+import { arrastrando, type RangoDeDias } from '../../utils/rangoDeDias.ts';
 import { contarFiltrosRepartos, FILTROS_REPARTOS_VACIOS, type Filtros, TODOS } from './filtrosRepartos.ts';
 import estilos from './Repartos.module.css';
 import {
@@ -68,22 +69,12 @@ export function FiltrosDeRepartos({
   return (
     <>
       <div className={estilos.filtros}>
-        <Campo rotulo="Desde" className={estilos.dia}>
-          <Entrada
-            type="date"
-            value={dias.desde}
-            max={dias.hasta}
-            onChange={({ target }) => target.value && ponerDias(conDesde(dias, target.value))}
-          />
-        </Campo>
-        <Campo rotulo="Hasta" className={estilos.dia}>
-          <Entrada
-            type="date"
-            value={dias.hasta}
-            min={dias.desde}
-            onChange={({ target }) => target.value && ponerDias(conHasta(dias, target.value))}
-          />
-        </Campo>
+        <CamposDeDias
+          valor={dias}
+          desde={{ max: dias.hasta }}
+          hasta={{ min: dias.desde }}
+          onChange={(nuevos, cambiado) => nuevos[cambiado] && ponerDias(arrastrando(nuevos, cambiado))}
+        />
         {elegir('repartidor', 'Repartidor', [
           [TODOS, 'Todos'],
           ...nombresRepartidores(repartos).map((nombre) => [nombre, nombre || 'Sin repartidor'] as const),
@@ -107,7 +98,7 @@ export function FiltrosDeRepartos({
         >
           {entreParentesis(enUso.todos)}
         </Boton>
-        {children}
+        <div className={estilos.herramientas}>{children}</div>
       </div>
       {conMas && (
         <div className={estilos.filtros}>
