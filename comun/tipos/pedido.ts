@@ -24,6 +24,13 @@ export const ETIQUETAS_TIPO_PEDIDO: Readonly<Record<TipoPedido, string>> = {
   delivery: 'Delivery',
 };
 
+/** As the board's tabs name them; so do the till and the recycle bin. */
+export const DESTINOS_DE_PEDIDO: Readonly<Record<TipoPedido, string>> = {
+  mesa: 'Local',
+  recogida: 'Recogida',
+  delivery: 'Domicilio',
+};
+
 const ORIGENES = ['tpv', 'retell', 'web', 'kiosko', 'camarero'] as const;
 export type OrigenPedido = (typeof ORIGENES)[number];
 

@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
 import type { PedidoSinPagar } from '../../../../comun/tipos/caja.ts';
-import { ETIQUETAS_TIPO_PEDIDO } from '../../../../comun/tipos/pedido.ts';
+import { DESTINOS_DE_PEDIDO } from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { alFinal, Modal } from '../../../components/Modal.tsx';
@@ -98,7 +98,7 @@ export function ModalPagosPendientes({
 
 const senasDe = ({ tipo, mesa_numero, cliente_nombre, repartidor_nombre }: PedidoSinPagar): string =>
   [
-    ETIQUETAS_TIPO_PEDIDO[tipo] ?? tipo,
+    DESTINOS_DE_PEDIDO[tipo],
     mesa_numero && `mesa ${mesa_numero}`,
     cliente_nombre,
     repartidor_nombre && `lo lleva ${repartidor_nombre}`,

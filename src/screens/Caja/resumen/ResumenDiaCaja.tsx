@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
 import type { ClaseDeApunte, PedidoCobrado, ResumenDeDias } from '../../../../comun/tipos/caja.ts';
 import { TODAS } from '../../../../comun/tipos/equipo.ts';
-import { ETIQUETAS_TIPO_PEDIDO } from '../../../../comun/tipos/pedido.ts';
+import { DESTINOS_DE_PEDIDO } from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { BandaDeError } from '../../../components/BandaDeError.tsx';
 import { Boton } from '../../../components/Boton.tsx';
@@ -215,7 +215,7 @@ const columnasDeApuntes = (nombreEquipo: NombreEquipo): Columna<FilaDeResumen>[]
 /** Seen from one till, an order is worth the part that was paid there. */
 const columnasDePedidos = (deUnaCaja: boolean): Columna<PedidoCobrado>[] => [
   { id: 'pedido', titulo: 'Pedido', celda: ({ numero_dia, id }) => numero_dia ?? id },
-  { id: 'tipo', titulo: 'Tipo', celda: ({ tipo }) => ETIQUETAS_TIPO_PEDIDO[tipo] },
+  { id: 'tipo', titulo: 'Tipo', celda: ({ tipo }) => DESTINOS_DE_PEDIDO[tipo] },
   {
     id: 'metodo',
     titulo: 'Método',

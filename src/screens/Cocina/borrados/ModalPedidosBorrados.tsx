@@ -1,7 +1,11 @@
 import { ArchiveRestore } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
-import type { PedidoBorrado, PedidoCompleto } from '../../../../comun/tipos/pedido.ts';
+import {
+  DESTINOS_DE_PEDIDO,
+  type PedidoBorrado,
+  type PedidoCompleto,
+} from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
@@ -19,7 +23,6 @@ import {
   recuperacionDeTodos,
   recuperacionDeUno,
   resumenLineasBorradas,
-  TIPOS_PEDIDO_BORRADO,
 } from './textosBorrados.ts';
 
 interface PropsDePapelera {
@@ -153,7 +156,7 @@ function FilaBorrada({ fila, children }: { fila: PedidoBorrado; children: ReactN
         <p className={estilos.cabeza}>
           <b>#{fila.numero_dia ?? fila.pedido_id}</b>
           <span>
-            {fila.tipo && TIPOS_PEDIDO_BORRADO[fila.tipo]} {fila.mesa_numero}
+            {fila.tipo && DESTINOS_DE_PEDIDO[fila.tipo]} {fila.mesa_numero}
           </span>
           {fila.cliente_nombre && <span>{fila.cliente_nombre}</span>}
           <b>{formatoEuros(fila.total)}</b>

@@ -1,21 +1,10 @@
 // What the recycle bin says of its rows and of bringing them back.
-import type {
-  PedidoBorrado,
-  PedidoRecuperado,
-  RecuperacionDeTodos,
-  TipoPedido,
-} from '../../../../comun/tipos/pedido.ts';
+import type { PedidoBorrado, PedidoRecuperado, RecuperacionDeTodos } from '../../../../comun/tipos/pedido.ts';
 import { diaYMes, fechaServidor, horaDeServidor } from '../../../utils/fechas.ts';
 import { numeroDe } from '../textosPedido.ts';
 
 const LINEAS_A_LA_VISTA = 3;
 const FALLOS_A_LA_VISTA = 5;
-
-export const TIPOS_PEDIDO_BORRADO: Record<TipoPedido, string> = {
-  mesa: 'Local',
-  recogida: 'Recogida',
-  delivery: 'Domicilio',
-};
 
 export interface Recuperacion {
   texto: string;
