@@ -41,7 +41,7 @@ test('cash goes in and out, a count outlives a reload, and a double tap closes t
     await campo('Importe (€)').fill('1.200');
     await pagina.getByText('Escribe un importe como 1200 o 1200,50.').waitFor();
     expect(await boton('Guardar').isDisabled()).toBe(true);
-    await campo('Importe (€)').fill(importe);
+    await pagina.getByLabel(/^Importe/).fill(importe);
     await campo('Importe (€)').press('Enter');
     await pagina.getByRole('dialog').waitFor({ state: 'detached' });
   }
