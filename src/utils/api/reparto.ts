@@ -61,6 +61,8 @@ export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
     repartidor_id?: number;
     agrupar?: 'dia';
   }) => get<EstadisticasDeReparto>(`/api/repartidores/estadisticas${todos(filtros)}`),
+  getCsvRepartos: ({ desde, hasta }: { desde?: string; hasta?: string }) =>
+    get<File>(`/api/repartos/exportar.csv${siHay({ desde, hasta })}`, { blob: true }),
   getRepartos: ({
     desde,
     hasta,
