@@ -2,14 +2,15 @@
 import { fork } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdirSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { mkdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as esperar } from 'node:timers/promises';
-import { chromium } from 'playwright-core';
+import { chromium, type Page } from 'playwright-core';
 import { io as conectar } from 'socket.io-client';
 import { build } from 'vite';
 import type { NuevoPedido } from '../../comun/tipos/pedido.ts';
-import { buscarNavegador } from '../../desktop/cascaron/navegador.ts';
+import { ORIGEN_PANTALLAS } from '../../desktop/cascaron/pantallas.ts';
+import { crearVentanas } from '../../desktop/cascaron/ventanas.ts';
 import { hace } from './base.ts';
 import { decir, mediana } from './medir.ts';
 
@@ -19,6 +20,7 @@ const ANIO = `desde=${hace(365)}&hasta=${hace(1)}`;
 const TRABAJOS_LARGOS = [
   ['el informe de cierre de un año', 'GET', `/api/informes/cierre?${ANIO}`],
   ['el libro de facturas de un año', 'GET', `/api/informes/libro-facturas?${ANIO}`],
+  ['el PDF de ese libro', 'GET', `/api/informes/libro-facturas/pdf?${ANIO}`],
   ['la analítica de un año', 'GET', `/api/analitica?periodo=personalizado&comparar=anterior&${ANIO}`],
   ['la hoja de cálculo de todas las facturas', 'GET', '/api/facturas/exportar'],
   ['una copia completa', 'POST', '/api/backup/completa/ahora'],
@@ -40,7 +42,7 @@ export async function medirPorLaRed(carpeta: string, pedido: NuevoPedido): Promi
   };
   try {
     const url = `http://127.0.0.1:${await oir()}`;
-    await medirApertura(url);
+    await medirApertura(carpeta, url);
     await medirPedidos(url, pedido);
     for (const [que, method, ruta] of TRABAJOS_LARGOS) {
       await mayorEspera();
@@ -53,23 +55,35 @@ export async function medirPorLaRed(carpeta: string, pedido: NuevoPedido): Promi
   }
 }
 
-/** From the moment the server listens, the start of the browser included. */
-async function medirApertura(url: string): Promise<void> {
+/** In the program's own window, from the moment the server listens: the start of the browser counts. */
+async function medirApertura(carpeta: string, url: string): Promise<void> {
   const inicio = performance.now();
-  const executablePath = buscarNavegador();
-  if (!executablePath) return console.log('La pantalla de venta: sin medir, no hay navegador');
-  const navegador = await chromium.launch({ executablePath, args: ['--no-sandbox'] });
+  const perfil = join(carpeta, 'navegador');
+  const ventanas = crearVentanas({
+    perfil,
+    pantallas: join(carpeta, 'pantallas'),
+    kiosco: true,
+    sinPantalla: true,
+    argumentos: ['--remote-debugging-port=0', '--screen-info={0,0 1366x768}'],
+  });
   try {
-    const pagina = await navegador.newPage({ viewport: { width: 1366, height: 768 } });
-    const traidos: string[] = [];
-    pagina.on('request', (peticion) => traidos.push(basename(peticion.url())));
-    await pagina.goto(url, { waitUntil: 'commit' });
-    await pagina.getByRole('button', { name: 'Familia 0' }).click({ trial: true });
+    await ventanas.abrir({
+      url: `${ORIGEN_PANTALLAS}/`,
+      argumentos: [`--api-base-url=${url}`],
+      conFoco: true,
+    });
+    const [puerto] = readFileSync(join(perfil, 'DevToolsActivePort'), 'utf8').split('\n');
+    const navegador = await chromium.connectOverCDP(`http://127.0.0.1:${puerto}`);
+    const pagina = navegador.contexts()[0]?.pages()[0] as Page;
+    await pagina.waitForFunction(`document.querySelector('[aria-label="Familia Familia 0"]')`);
     decir('La pantalla de venta, lista para tocar', 2000, [performance.now() - inicio]);
+    const traidos: string[] = await pagina.evaluate(
+      `performance.getEntriesByType('resource').map((r) => r.name)`,
+    );
     const ajenos = traidos.filter((archivo) => /Screen-.*\.js$/.test(archivo));
     console.log(`Código de otras pantallas hasta entonces: ${ajenos.length ? `${ajenos} FUERA` : 'ninguno'}`);
   } finally {
-    await navegador.close();
+    await ventanas.cerrar();
   }
 }
 

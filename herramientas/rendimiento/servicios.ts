@@ -1,4 +1,3 @@
-import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { ESTADOS, type NuevoPedido } from '../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../server/db/sqlite.ts';
 import { crearLector } from '../../server/lector/lector.ts';
@@ -79,12 +78,10 @@ export async function medirServicios(db: Base, pedido: NuevoPedido): Promise<voi
   medirTelefono(db);
 }
 
-/** Through the reader thread, as the routes ask for them, with a watch on the loop that serves the tills. */
+/** Through the reader thread, as the routes ask for them. */
 async function medirInformes(db: Base): Promise<void> {
   const lector = crearLector(db.ruta);
-  const bucle = monitorEventLoopDelay({ resolution: 1 });
   await lector.cuerpo('informePdf', 'cierre', {});
-  bucle.enable();
   for (const { nombre, dias, presupuesto, veces } of PERIODOS) {
     const rango = { desde: hace(dias), hasta: hace(1) };
     const leer = async (lectura: () => Promise<unknown>) => {
@@ -116,9 +113,7 @@ async function medirInformes(db: Base): Promise<void> {
       );
     }
   }
-  bucle.disable();
   lector.cerrar();
-  decir('La mayor espera del bucle mientras tanto', 50, [bucle.max / 1e6]);
 }
 
 /** It comes last, since it turns the whole history into deliveries. */
