@@ -23,6 +23,8 @@ export async function abrirLocal(servidor: Partial<OpcionesServidor> = {}, carpe
   const navegador: Browser = await chromium.launch({
     executablePath,
     args: ['--no-sandbox'],
+    // The real window has scroll bars, and they take room.
+    ignoreDefaultArgs: ['--hide-scrollbars'],
   });
   return {
     ...restaurante,
