@@ -3,6 +3,7 @@ import { usarOpcionApp } from '../../../utils/ajustes/opcionesApp.ts';
 import { guardarLocal, leerLocal, recordarEstado } from '../../../utils/memoria.ts';
 import { clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
+import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { COCINAS_POR_DEFECTO, ordenarPestanas, PESTANA_LOCAL, pestanasDe } from './pestanas.ts';
 
 const CLAVE_ORDEN = 'pedidos_orden_pestanas';
@@ -21,6 +22,7 @@ export function usarPestanas() {
   const kiosko = usarOpcionApp('app_mostrar_solo_kiosko');
   const cocina1 = usarOpcionApp('app_mostrar_pestana_cocina1');
   const cocina2 = usarOpcionApp('app_mostrar_pestana_cocina2');
+  const repartos = !usarImpedimento('GET', '/api/repartos');
 
   useEffect(() => {
     clienteApiDeFondo.getCocinas().then(ponerCocinas, () => {});
@@ -28,9 +30,9 @@ export function usarPestanas() {
   usarEvento('cocinas:actualizadas', (nuevas) => ponerCocinas(nuevas));
 
   const pestanas = useMemo(() => {
-    const encendidas: Record<string, boolean> = { web, kiosko, cocina1, cocina2 };
+    const encendidas: Record<string, boolean> = { web, kiosko, cocina1, cocina2, repartos };
     return ordenarPestanas(pestanasDe(cocinas), orden).filter(({ id }) => encendidas[id] ?? true);
-  }, [cocinas, orden, web, kiosko, cocina1, cocina2]);
+  }, [cocinas, orden, web, kiosko, cocina1, cocina2, repartos]);
 
   function guardarOrdenPestanas(nuevo: string[]) {
     ponerOrden(nuevo);
