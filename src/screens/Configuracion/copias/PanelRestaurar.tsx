@@ -1,5 +1,5 @@
 import { FolderOpen } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { CopiaInspeccionada } from '../../../../comun/tipos/copias.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
@@ -8,6 +8,7 @@ import { preguntar } from '../../../utils/preguntar.ts';
 import { puente } from '../../../utils/puente.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { Ayuda, Linea } from '../piezas/Bloque.tsx';
+import { traerALaVista } from '../piezas/Mensajes.tsx';
 import type { Guardado } from '../piezas/usarGuardado.ts';
 import estilos from './copias.module.css';
 import { resumenDeCopia, SE_GUARDA_EN, tamanoDeCopia } from './textos.ts';
@@ -33,6 +34,11 @@ export function PanelRestaurar({ habitual, accion, alIntentar, alCerrar }: Props
   const ruta = escrita.trim() === habitual ? '' : escrita.trim();
   const impedido = accion.ocupado || !escrita.trim();
   const { posConfig } = puente;
+
+  // It opens near the foot of a long block: what it shows would stay below the edge of the screen.
+  const panel = useRef<HTMLElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it grows with the copy's contents.
+  useEffect(() => traerALaVista(panel.current), [vista]);
 
   async function examinar() {
     const elegida = await posConfig?.elegirArchivoCopia();
@@ -60,7 +66,7 @@ export function PanelRestaurar({ habitual, accion, alIntentar, alCerrar }: Props
   }
 
   return (
-    <section aria-label="Restaurar desde una copia" className={estilos.restaurar}>
+    <section ref={panel} aria-label="Restaurar desde una copia" className={estilos.restaurar}>
       <Campo rotulo="Archivo de la copia (.tavol, o la copia de la nube descargada del panel del master)">
         <Entrada
           value={escrita}
