@@ -23,6 +23,7 @@ const facturas = (db: Base) => db.sql.all`SELECT pedido_id, numero, total FROM f
 
 async function copiarAlCerrar(): Promise<string> {
   setConfig(local.db, 'asistente_pendiente', 'no');
+  setConfig(local.db, 'twilio_auth_token', 'muy-secreto', { secret: true });
   mkdirSync(join(local.carpeta, 'uploads'), { recursive: true });
   writeFileSync(join(local.carpeta, 'uploads', 'agua.png'), PUNTO, 'base64');
   local.db.sql.run`UPDATE productos SET foto_path = '/uploads/agua.png' WHERE id = ${carta.agua.id}`;
@@ -79,4 +80,9 @@ test('a restore that fails says so; the next one brings users and photos, and th
       { pedido_id: 1, numero: 1, total: 2200 },
       { pedido_id: 2, numero: 2, total: 150 },
     ]);
+
+  await tocar('Cerrar');
+  await tocar('Ajustes');
+  await pagina.getByRole('tab', { name: 'Teléfono y avisos' }).click();
+  await pagina.getByText('La clave guardada viene de otro equipo').waitFor();
 }, 180_000);

@@ -3,6 +3,8 @@ export interface EntradaConfig {
   clave: string;
   valor: string | null;
   cifrado: boolean;
+  /** This PC cannot decrypt it: it came with a copy made on another one. */
+  ilegible?: true;
 }
 
 /** The clear value of an option, or why this PC cannot read it. */

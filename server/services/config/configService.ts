@@ -23,6 +23,7 @@ const OTRA_INSTALACION =
   'No se pudo leer la clave guardada — seguramente se guardó desde otra instalación o cuenta de Windows distinta a la actual. Vuelve a escribirla y guarda para solucionarlo.';
 
 const cifrados = new WeakMap<Base, Cifrado>();
+const legibles = new WeakMap<Base, Set<Fila['valor']>>();
 
 export function usarCifrado(db: Base, cifrado: Cifrado): void {
   cifrados.set(db, cifrado);
@@ -82,7 +83,16 @@ export function getAllConfig(db: Base, ocultas: readonly string[] = []): Entrada
     clave: fila.clave,
     cifrado: fila.cifrado === 1,
     valor: fila.cifrado || ocultas.includes(fila.clave) ? MASCARA : fila.valor,
+    ...(fila.cifrado && !seDescifra(db, fila) ? { ilegible: true } : {}),
   }));
+}
+
+/** Every screen keeps asking for the list, and decrypting is a call to the system: a success is remembered. */
+function seDescifra(db: Base, { clave, valor }: Fila): boolean {
+  const conocidos = legibles.get(db) ?? new Set();
+  if (!conocidos.has(valor) && revelarValor(db, clave).error) return false;
+  legibles.set(db, conocidos.add(valor));
+  return true;
 }
 
 export function revelarValor(db: Base, clave: string): ValorRevelado {

@@ -9,6 +9,8 @@ import { usarGuardado } from './usarGuardado.ts';
 
 type Textos = Readonly<Record<string, string>>;
 
+const ILEGIBLE = 'La clave guardada viene de otro equipo y aquí no se puede leer: vuelve a escribirla.';
+
 export type Campos = ReturnType<typeof usarCampos>;
 
 /** The stored values of the schema's fields, what has been typed over them, and the save of those of `grupos`. */
@@ -38,6 +40,7 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
   );
   const valores: Textos = { ...guardados, ...editados };
   const cifrado = (clave: string) => filas?.some((fila) => fila.clave === clave && fila.cifrado) ?? false;
+  const ilegible = (clave: string) => filas?.some((fila) => fila.clave === clave && fila.ilegible);
   const enlazado = ['tunel_master_host', 'slave_id', 'slave_token'].every(
     (clave) => cifrado(clave) || guardados[clave]?.trim(),
   );
@@ -46,6 +49,11 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
     ponerEditados((antes) => ({ ...antes, [clave]: texto }));
     if (mensajes.hecho) mensajes.ponerError('');
     if (rechazo?.clave === clave) ponerRechazo(undefined);
+  }
+
+  function errorDe(clave: string): string | undefined {
+    if (rechazo?.clave === clave) return rechazo.motivo;
+    return ilegible(clave) && !editados[clave] ? ILEGIBLE : undefined;
   }
 
   async function escribir({ clave, secret }: CampoDeAjuste): Promise<void> {
@@ -86,9 +94,9 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
     propsDe: (campo: CampoDeAjuste): PropsDeCampoAjuste => ({
       campo,
       value: valores[campo.clave] ?? '',
-      yaConfigurado: cifrado(campo.clave),
+      yaConfigurado: cifrado(campo.clave) && !ilegible(campo.clave),
       soloLectura: campo.delMaster && enlazado,
-      error: rechazo?.clave === campo.clave ? rechazo.motivo : undefined,
+      error: errorDe(campo.clave),
       onChange: editar,
     }),
   };
