@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
 import { INFORMES } from '../server/services/informes/catalogo.ts';
-import { abrirCasaPepa } from '../test/casaPepa/casaPepa.ts';
+import { abrirCasaPepa, IMPRESORAS } from '../test/casaPepa/casaPepa.ts';
 import { abrirImprenta, type Imprenta } from '../test/papel.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 import { vigilar } from './revision.ts';
@@ -14,6 +14,7 @@ let imprenta: Imprenta;
 
 beforeAll(async () => {
   imprenta = abrirImprenta();
+  imprenta.impresoras(IMPRESORAS);
   local = await abrirLocal();
   await abrirCasaPepa(local, 2);
   setConfig(local.db, 'app_mostrar_avisador', 'si');

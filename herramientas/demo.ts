@@ -1,8 +1,8 @@
 // Opens a furnished restaurant in a folder of its own: `npm run demo`. Delete `data/demo` to start anew.
-import { existsSync, mkdirSync, renameSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { instantanea } from '../server/db/sqlite.ts';
-import { abrirCasaPepa } from '../test/casaPepa/casaPepa.ts';
+import { abrirCasaPepa, IMPRESORAS } from '../test/casaPepa/casaPepa.ts';
 import { abrirImprenta } from '../test/papel.ts';
 import { abrirRestaurante } from '../test/restaurante.ts';
 
@@ -30,5 +30,6 @@ async function prepararBase(): Promise<void> {
   await instantanea(local.db, `${base}.nueva`);
   await local.cerrar();
   imprenta.cerrar();
+  writeFileSync(join(impresoras, 'impresoras.json'), JSON.stringify(IMPRESORAS));
   renameSync(`${base}.nueva`, base);
 }

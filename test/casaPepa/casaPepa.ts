@@ -1,6 +1,7 @@
 // A whole furnished restaurant, with its past and its open orders: what `npm run demo` opens.
 import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
+import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
 import { crearCamarero } from '../../server/services/personal/camarerosService.ts';
 import { ponerCodigo } from '../../server/services/personal/fichajesCamarerosService.ts';
 import { crearRepartidor } from '../../server/services/reparto/repartidoresService.ts';
@@ -15,9 +16,11 @@ const AJUSTES = {
   local_nombre: 'Casa Pepa',
   impresora_nombre: 'Barra',
   fact_emisor_nombre: 'Casa Pepa, S. L.',
-  fact_emisor_nif: 'B00000000',
-  fact_emisor_direccion: 'Plaza Mayor 7, 42002 Soria',
+  local_nif: 'B00000000',
+  local_direccion: 'Plaza Mayor 7, 42002 Soria',
+  fact_emisor_telefono: '600000000',
 };
+export const IMPRESORAS = ['Barra', 'Cocina', 'Horno'];
 const CAMAREROS = { Ana: '2468', Luis: '1357', Marta: '9051' };
 const REPARTIDORES = ['Dani', 'Sara'];
 const PROVEEDORES = [
@@ -67,6 +70,8 @@ async function amueblar(local: Restaurante): Promise<Omit<Casa, 'pasado'>> {
 
 async function dejarPedidosAbiertos(casa: Casa, ahora: Date): Promise<void> {
   const { local, barra, plato, pasado, camareros, repartidores } = casa;
+  for (const tipo of ['mesa', 'recogida', 'delivery'])
+    guardar(local.db, tipo, { cocina1_cuando: 'entrar', cocina2_cuando: 'entrar' });
   const pedir = (haceMinutos: number, pedido: Parameters<typeof barra.crearPedido>[0]) => {
     pasado.irA(new Date(ahora.getTime() - haceMinutos * 60_000));
     return barra.crearPedido(pedido);
