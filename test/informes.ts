@@ -3,7 +3,7 @@ import type { FilaDeInforme, FiltrosInforme, Informe, TablaDeInforme } from '../
 import { textoUtc } from '../server/utils/fechas.ts';
 import { ana, local } from './escena.ts';
 
-export interface InformeLeido extends Informe {
+interface InformeLeido extends Informe {
   /** The summary by its labels. */
   dice: Record<string, string | number>;
   /** The labels that carry a warning. */
@@ -36,7 +36,7 @@ export async function informe(id: string, filtros: FiltrosInforme = {}): Promise
 /** The base's text of a local time, "2026-03-10 13:30". */
 export const instante = (local: string): string => textoUtc(new Date(local.replace(' ', 'T')));
 
-export type LineaApuntada = [producto: { id: number }, cantidad: number, precio: number, notas?: string];
+type LineaApuntada = [producto: { id: number }, cantidad: number, precio: number, notas?: string];
 
 /** Writes a table order that was made and paid in cash at that local time; `campos` change its columns. */
 export function apuntarVenta(

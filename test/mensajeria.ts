@@ -6,7 +6,7 @@ import { text } from 'node:stream/consumers';
 import { setConfig } from '../server/services/config/configService.ts';
 import type { Restaurante } from './restaurante.ts';
 
-export interface MensajeEnviado {
+interface MensajeEnviado {
   ruta: string;
   clave: string;
   /** The form as it came, fields in order. */

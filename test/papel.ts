@@ -9,7 +9,7 @@ import iconv from 'iconv-lite';
 import { nombreDeArchivo } from '../server/services/impresion/impresorasEnCarpeta.ts';
 
 /** A printed row; the flags hold when any of its letters had that style. */
-export interface Renglon {
+interface Renglon {
   texto: string;
   centrado: boolean;
   negrita: boolean;
@@ -18,7 +18,7 @@ export interface Renglon {
   ancho: number;
 }
 
-export interface Papel {
+interface Papel {
   /** The rows as the eye sees them, without blanks at their ends. */
   texto: string;
   renglones: Renglon[];

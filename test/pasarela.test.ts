@@ -3,6 +3,7 @@ import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { abrirEnCadaPrueba, ana, local, servirMesa } from './escena.ts';
 import { abrirPasarela, type Pasarela } from './pasarela.ts';
+import type { Pantalla } from './restaurante.ts';
 
 let pasarela: Pasarela;
 
@@ -19,6 +20,9 @@ const parteQr = async (id: number, parte: object): Promise<number> =>
 
 const cobros = (pedido: PedidoCompleto) =>
   pedido.cobros.map(({ importe, metodo, origen, comensal }) => [importe, metodo, origen, comensal]);
+
+const discrepancias = ({ eventos }: Pantalla) =>
+  eventos.filter(({ nombre }) => nombre === 'pago:discrepante').map(({ datos }) => datos);
 
 test('a customer pays the whole order on the phone, once, whatever the bank repeats or someone forges', async () => {
   const pantalla = await local.pantalla();
@@ -143,9 +147,7 @@ test('an order charged in cash while the customer pays by card has one invoice, 
   await pasarela.avisar(intento);
   expect(await ana.pedido(id)).toMatchObject({ metodo_pago: 'tarjeta', pagado_at, factura });
   await pantalla.espera('pago:discrepante');
-  expect(
-    pantalla.eventos.filter(({ nombre }) => nombre === 'pago:discrepante').map(({ datos }) => datos),
-  ).toEqual([
+  expect(discrepancias(pantalla)).toEqual([
     {
       pedido_id: id,
       numero_dia: 1,
@@ -181,9 +183,7 @@ test('a card payment for an order deleted meanwhile is told once, to the first s
   await pantalla.espera('pago:discrepante');
   await servirMesa();
   await pantalla.espera('pedido:nuevo');
-  expect(
-    pantalla.eventos.filter(({ nombre }) => nombre === 'pago:discrepante').map(({ datos }) => datos),
-  ).toEqual([
+  expect(discrepancias(pantalla)).toEqual([
     {
       pedido_id: id,
       numero_dia: 1,

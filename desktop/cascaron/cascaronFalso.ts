@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { crearCifradoDeFichero } from './cifrado.ts';
 import type { Cascaron, CausaDeCierre, Json, OpcionesDeVentana, Operacion, Ventana } from './tipos.ts';
 
-export interface VentanaFalsa extends Ventana {
+interface VentanaFalsa extends Ventana {
   opciones: OpcionesDeVentana;
   /** Closes as if it came from outside. */
   cerrarse(causa: CausaDeCierre): void;
