@@ -19,7 +19,7 @@ import {
 import { formatoEuros } from '../../../comun/dinero.ts';
 import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
-import { ESTADOS_ABIERTOS } from '../../utils/pedido/mesas.ts';
+import { ESTADOS_PRE_SALIDA } from '../../../comun/tipos/reparto.ts';
 import { preguntar } from '../../utils/preguntar.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import type { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
@@ -155,7 +155,7 @@ export type Mover = (pedido: PedidoListado, columna: Columna) => unknown;
 export function pasosDe(pedido: PedidoListado, pestana: Pestana, mover: Mover) {
   const { columnas } = pestana;
   const suya = columnas.findIndex(({ estado }) => estado === columnaDeEstado(pedido.estado, pestana));
-  const puedeSalir = pedido.tipo === 'delivery' && ESTADOS_ABIERTOS.includes(pedido.estado);
+  const puedeSalir = pedido.tipo === 'delivery' && ESTADOS_PRE_SALIDA.includes(pedido.estado);
   const hacia = (destinos: readonly Columna[], icono: LucideIcon): AccionDePedido[] =>
     destinos
       .filter(({ estado }) => pedido.estado !== 'cancelado' && (estado !== 'en_reparto' || puedeSalir))

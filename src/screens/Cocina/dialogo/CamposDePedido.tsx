@@ -2,12 +2,11 @@ import { Bike } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { normalizarMesa } from '../../../../comun/mesas.ts';
 import type { Avisadores } from '../../../../comun/tipos/avisador.ts';
-import type { Repartidor } from '../../../../comun/tipos/reparto.ts';
+import { ESTADOS_PRE_SALIDA, type Repartidor } from '../../../../comun/tipos/reparto.ts';
 import { CampoAlergias } from '../../../components/pedido/CampoAlergias.tsx';
 import { CampoMesa } from '../../../components/pedido/CampoMesa.tsx';
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
 import { listaAvisadores, numeroDePedido } from '../../../utils/pedido/avisadores.ts';
-import { ESTADOS_ABIERTOS } from '../../../utils/pedido/mesas.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { estaTerminado } from '../accionesDePedido.ts';
@@ -120,7 +119,7 @@ function SelectorRepartidor({
 }: PropsDeBloque & PropsDeReparto) {
   const actual = repartidores.find(({ id }) => id === pedido.repartidor_id);
   const impedido = usarImpedimento('POST', '/api/repartidores/asignar');
-  const enCasa = ESTADOS_ABIERTOS.includes(pedido.estado);
+  const enCasa = ESTADOS_PRE_SALIDA.includes(pedido.estado);
   if (!onAsignar) return null;
   if (!enCasa || impedido) {
     const texto = actual?.nombre ?? (enCasa && impedido);

@@ -1,9 +1,9 @@
 // The board alive: its loads, the events that it hears, and what is done to its orders.
 import { useEffect, useRef, useState } from 'react';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
+import { ESTADOS_PRE_SALIDA } from '../../../../comun/tipos/reparto.ts';
 import { usarAlmacen } from '../../../utils/almacen.ts';
 import { mensajeDeError } from '../../../utils/errores.ts';
-import { ESTADOS_ABIERTOS } from '../../../utils/pedido/mesas.ts';
 import { clienteApi, clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
 import { conectarSocket } from '../../../utils/servidor/conectarSocket.ts';
 import { usarAvisoDeCambios } from '../../../utils/servidor/usarAvisoDeCambios.ts';
@@ -55,7 +55,7 @@ export function usarTablero() {
 
   async function sacarAReparto(pedido: PedidoListado, repartidor?: number): Promise<void> {
     if (pedido.tipo !== 'delivery') throw new Error('Solo los pedidos a domicilio pueden salir a reparto.');
-    if (!ESTADOS_ABIERTOS.includes(pedido.estado)) return;
+    if (!ESTADOS_PRE_SALIDA.includes(pedido.estado)) return;
     if (sinSacar) throw new Error(`Sacar un pedido a reparto: ${sinSacar.toLowerCase()}.`);
     const conQuien = repartidor ?? pedido.repartidor_id;
     ponerSinRepartidor(conQuien ? null : pedido);
