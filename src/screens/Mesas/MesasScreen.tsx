@@ -1,4 +1,4 @@
-import { Banda } from '../../components/Banda.tsx';
+import { BandaDeError } from '../../components/BandaDeError.tsx';
 import { Grupo } from '../../components/Grupo.tsx';
 import { usarOpcionApp } from '../../utils/ajustes/opcionesApp.ts';
 import { recordarEstado } from '../../utils/memoria.ts';
@@ -44,11 +44,7 @@ export function MesasScreen({ onIrANuevoPedido }: { onIrANuevoPedido(mesa: strin
           <Grupo<string> etiqueta="Qué se ve" opciones={VISTAS} value={vista} onChange={ponerVista} />
         )}
       </div>
-      {error && (
-        <Banda tipo="mal" alCerrar={() => ponerError('')}>
-          {error}
-        </Banda>
-      )}
+      <BandaDeError {...{ error, ponerError }} />
       {enAvisadores ? (
         <PanelAvisadores
           cantidad={cantidad}

@@ -7,6 +7,7 @@ import {
   type PedidoCompleto,
 } from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
+import { BandaDeError } from '../../../components/BandaDeError.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
@@ -104,11 +105,7 @@ export function ModalPedidosBorrados({ onClose, onRecuperado, onRecuperados }: P
           recuperarlos vuelven con sus líneas, cobros y facturas, y desaparecen de esta lista. Lo borrado
           antes de que existiera esta lista solo se recupera de forma parcial.
         </p>
-        {error && (
-          <Banda tipo="mal" alCerrar={() => ponerError('')}>
-            {error}
-          </Banda>
-        )}
+        <BandaDeError {...{ error, ponerError }} />
         {!papelera.datos && papelera.error && <Banda tipo="mal">{papelera.error}</Banda>}
         {resultado && (
           <Banda tipo="bien">

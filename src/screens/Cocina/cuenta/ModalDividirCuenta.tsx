@@ -2,7 +2,7 @@ import { CircleCheck } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
 import type { CobroPedido, MetodoPago, PedidoListado } from '../../../../comun/tipos/pedido.ts';
-import { Banda } from '../../../components/Banda.tsx';
+import { BandaDeError } from '../../../components/BandaDeError.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { Cifra } from '../../../components/Cifra.tsx';
 import { alFinal, Modal } from '../../../components/Modal.tsx';
@@ -126,11 +126,7 @@ export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDivid
         ))}
       </dl>
       <div className={estilos.cuerpo}>
-        {error && (
-          <Banda tipo="mal" alCerrar={() => ponerError('')}>
-            {error}
-          </Banda>
-        )}
+        <BandaDeError {...{ error, ponerError }} />
         {conQr ? (
           <CobroConQr
             key={conQr.pagoId}

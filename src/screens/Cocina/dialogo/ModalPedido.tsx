@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
+import { BandaDeError } from '../../../components/BandaDeError.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { Modal } from '../../../components/Modal.tsx';
 import { ElegirAvisador } from '../../../components/pedido/ElegirAvisador.tsx';
@@ -53,7 +54,7 @@ export function ModalPedido({
   ...reparto
 }: PropsDeModal) {
   const cambios = usarCambios(onCambiado);
-  const { ocupado, error, ejecutar } = cambios;
+  const { ocupado, ejecutar } = cambios;
   const [subdialogo, abrir] = useState<Subdialogo | null>(null);
   const [resultado, ponerResultado] = useState<Resultado | null>(null);
   const deAvisador = usarAvisadorDePedido(pedido);
@@ -108,11 +109,7 @@ export function ModalPedido({
     >
       <div className={estilos.cuerpo}>
         <div className={estilos.papel}>
-          {error && (
-            <Banda tipo="mal" alCerrar={() => cambios.ponerError('')}>
-              {error}
-            </Banda>
-          )}
+          <BandaDeError {...cambios} />
           {resultado && (
             <Banda tipo={resultado.ok ? 'bien' : 'mal'} alCerrar={() => ponerResultado(null)}>
               {resultado.texto}
