@@ -69,3 +69,10 @@ export const parteDe = <N extends keyof Partes>(
   app: Registro | undefined,
   nombre: N,
 ): Partes[N] | undefined => app?.get(nombre) as Partes[N] | undefined;
+
+/** For a part that the order of `areas.ts` has built by then, as is any that is shared before the port listens. */
+export function exigirParte<N extends keyof Partes>(app: Registro, nombre: N): Partes[N] {
+  const parte = parteDe(app, nombre);
+  if (!parte) throw new Error(`La parte «${nombre}» todavía no está montada.`);
+  return parte;
+}

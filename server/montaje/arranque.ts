@@ -1,5 +1,5 @@
 import { compartir } from '../compartidos.ts';
-import { parteDe } from '../partes.ts';
+import { exigirParte, parteDe } from '../partes.ts';
 import { crearArranqueMaster } from '../services/tunel/arranque/arranqueMaster.ts';
 import { sondearServidor } from '../services/tunel/arranque/sondeo.ts';
 import {
@@ -12,8 +12,7 @@ import { relojDelSistema } from '../utils/reloj.ts';
 import type { Iniciador } from './servidor.ts';
 
 export const montarArranque: Iniciador = ({ app, db, io, opciones }) => {
-  const tunel = parteDe(app, 'tunel');
-  if (!tunel) throw new Error('El enlace con el master se monta antes que el arranque.');
+  const tunel = exigirParte(app, 'tunel');
   const { supervisor, sincronizador, enrolador } = tunel;
   const { reloj = relojDelSistema, fetchFn = fetch } = opciones.enlace ?? {};
   const anotar = (nivel: 'info' | 'warn' | 'error') => (texto: unknown) =>

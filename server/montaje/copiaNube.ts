@@ -1,6 +1,6 @@
 import { tmpdir } from 'node:os';
 import { compartir } from '../compartidos.ts';
-import { parteDe } from '../partes.ts';
+import { exigirParte } from '../partes.ts';
 import { crearCopiaNube } from '../services/copiaNube/copiaNube.ts';
 import { prepararCopia } from '../services/copiaNube/prepararCopia.ts';
 import { relevoActivo } from '../services/red/relevo/permisos.ts';
@@ -10,9 +10,7 @@ import { plantillaDe } from './copias.ts';
 import type { Iniciador } from './servidor.ts';
 
 export const montarCopiaNube: Iniciador = ({ app, db, io, dataDir, uploadsDir, opciones }) => {
-  const tunel = parteDe(app, 'tunel');
-  if (!tunel) throw new Error('El enlace con el master se monta antes que la copia en la nube.');
-  const { cliente, log } = tunel;
+  const { cliente, log } = exigirParte(app, 'tunel');
   const { reloj = relojDelSistema, directorioTemporal = tmpdir() } = opciones.copias ?? {};
   const comun = { dataDir, directorioTemporal, versionApp: versionDeLaApp() };
   const rutaPlantilla = plantillaDe(opciones);

@@ -1,6 +1,6 @@
 import { compartir } from '../compartidos.ts';
 import { marcarCartaCambiada } from '../middleware/cartaCambiada.ts';
-import { parteDe } from '../partes.ts';
+import { exigirParte } from '../partes.ts';
 import { crearCartaMaster } from '../services/cartas/cartaMaster.ts';
 import { crearOficinaSync } from '../services/oficina/oficinaSync.ts';
 import { crearSupervisorMaster } from '../services/oficina/supervisorMaster.ts';
@@ -11,9 +11,7 @@ import type { Iniciador } from './servidor.ts';
 
 /** What the owner sees and orders from the central server: sales, users, menus and the supervisor's PIN. */
 export const montarOficina: Iniciador = ({ app, db, io, lector, dataDir, opciones }) => {
-  const tunel = parteDe(app, 'tunel');
-  if (!tunel) throw new Error('El enlace con el master se monta antes que la oficina.');
-  const { cliente, log, sincronizador } = tunel;
+  const { cliente, log, sincronizador } = exigirParte(app, 'tunel');
   const comunes = { db, io, cliente, log, reloj: opciones.enlace?.reloj ?? relojDelSistema };
   const oficina = crearOficinaSync({ ...comunes, lector, log: enConsola('oficina') });
   compartir(app, {

@@ -1,5 +1,5 @@
 import { compartir } from '../compartidos.ts';
-import { parteDe } from '../partes.ts';
+import { exigirParte, parteDe } from '../partes.ts';
 import { getConfig } from '../services/config/configService.ts';
 import { nombreLocal } from '../services/config/datosLocal.ts';
 import { crearAnuncioPrincipal } from '../services/red/anuncioPrincipal.ts';
@@ -17,8 +17,7 @@ import type { Iniciador } from './servidor.ts';
 const REVISION_MS = 10_000;
 
 export const montarRed: Iniciador = ({ app, db, port, opciones }) => {
-  const tunel = parteDe(app, 'tunel');
-  if (!tunel) throw new Error('El enlace con el master se monta antes que la red local.');
+  const tunel = exigirParte(app, 'tunel');
   const { reloj = relojDelSistema, fetchFn = fetch } = opciones.enlace ?? {};
 
   const anuncioPrincipal = crearAnuncioPrincipal({

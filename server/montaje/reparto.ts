@@ -1,6 +1,5 @@
 import { compartir } from '../compartidos.ts';
-import { parteDe } from '../partes.ts';
-import type { AvisarDeDinero } from '../services/pagos/avisosDeDinero.ts';
+import { exigirParte } from '../partes.ts';
 import { crearCobrosRepartidor } from '../services/pagos/cobrosRepartidor.ts';
 import { DATAFONO, EFECTIVO } from '../services/pagos/formasDeCobro.ts';
 import { crearPagosMaster } from '../services/pagos/pagosMaster.ts';
@@ -24,12 +23,10 @@ export const montarRepartidores: Iniciador = ({ db, io }) => {
 
 /** What delivery has on the central link, which is mounted before it: the feed, the payments and the departure. */
 export const montarRepartoEnEnlace: Iniciador = ({ app, db, io, port, opciones }) => {
-  const tunel = parteDe(app, 'tunel');
-  if (!tunel) throw new Error('el enlace con el master no está montado');
-  const { cliente, log, sincronizador } = tunel;
+  const { cliente, log, sincronizador } = exigirParte(app, 'tunel');
   const comunes = { db, io, port, cliente, log, reloj: opciones.enlace?.reloj ?? relojDelSistema };
   const repartoMaster = crearRepartoMaster(comunes);
-  const dePagos = { ...comunes, avisarDeDinero: parteDe(app, 'avisarDeDinero') as AvisarDeDinero };
+  const dePagos = { ...comunes, avisarDeDinero: exigirParte(app, 'avisarDeDinero') };
   const pagos = crearPagosMaster({
     ...dePagos,
     sincronizarPedido: repartoMaster.sincronizarPedido,

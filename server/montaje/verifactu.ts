@@ -1,7 +1,7 @@
 import { compartir } from '../compartidos.ts';
 import { iniciarReintentosFacturas } from '../jobs/retryFacturas.ts';
 import { iniciarSincronizacionVerifactu } from '../jobs/verifactuSyncWorker.ts';
-import { parteDe } from '../partes.ts';
+import { exigirParte } from '../partes.ts';
 import { crearFacturaOficina } from '../services/oficina/facturaOficina.ts';
 import { certificadoDelLocal } from '../services/verifactu/certificado.ts';
 import { conDirecto } from '../services/verifactu/estado.ts';
@@ -26,9 +26,7 @@ export const montarVerifactu: Iniciador = ({ db, io, opciones }) => {
 };
 
 export const montarFacturasDeOficina: Iniciador = ({ app, db, io, lector }) => {
-  const tunel = parteDe(app, 'tunel');
-  if (!tunel) throw new Error('El enlace con el master se monta antes que las facturas de la oficina.');
-  const { cliente, log } = tunel;
+  const { cliente, log } = exigirParte(app, 'tunel');
   const facturasOficina = crearFacturaOficina({
     ...{ db, io, cliente, log },
     generarPdf: (datos) => lector.cuerpo('pdfDeFacturaExterna', datos),

@@ -1,8 +1,7 @@
 import type { Request, RequestHandler } from 'express';
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { parteDe } from '../partes.ts';
+import { exigirParte } from '../partes.ts';
 import { ponerCopiaAlCerrar } from '../services/copias/copiaCompleta.ts';
-import type { Copias } from '../services/copias/copias.ts';
 import { historialDeCopias } from '../services/copias/entorno.ts';
 import { inspeccionarCopia } from '../services/copias/prepararRestauracion.ts';
 import { exigirEsteEquipo } from '../services/equipos/origenPeticion.ts';
@@ -11,8 +10,7 @@ import { fallo } from '../utils/fallo.ts';
 
 export const backupRouter = crearRouter();
 
-/** They are shared before the port listens. */
-export const copiasDe = (req: Request) => parteDe(req.app, 'copias') as Copias;
+export const copiasDe = (req: Request) => exigirParte(req.app, 'copias');
 
 export const soloDesdeEsteEquipo: RequestHandler = (req, _res, next) => {
   exigirEsteEquipo(req);

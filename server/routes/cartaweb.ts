@@ -3,7 +3,7 @@ import type { PruebaCartaWeb, ResumenCartaWeb } from '../../comun/tipos/cartaWeb
 import { baseDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { sinClave } from '../db/claveDePeticion.ts';
 import type { CartaWeb } from '../jobs/cartaWeb.ts';
-import { parteDe } from '../partes.ts';
+import { exigirParte } from '../partes.ts';
 import {
   type ClienteCartaWeb,
   ErrorCartaWeb,
@@ -22,8 +22,7 @@ import { responderPedido } from './pedidosComun.ts';
 
 export const cartaWebRouter = crearRouter();
 
-/** The job starts before the port listens. */
-const cartaWebDe = (req: Request) => parteDe(req.app, 'cartaWeb') as CartaWeb;
+const cartaWebDe = (req: Request) => exigirParte(req.app, 'cartaWeb');
 
 cartaWebRouter.get('/estado', (req, res) => {
   const { activa, urlEscrita, token } = leerConfiguracion(baseDe(req));

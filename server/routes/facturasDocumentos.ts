@@ -1,15 +1,13 @@
 import type { Request } from 'express';
 import { baseDe, crearRouter, lectorDe } from '../compartidos.ts';
-import { parteDe } from '../partes.ts';
-import type { Documentos } from '../services/facturacion/documentos/documentos.ts';
+import { exigirParte } from '../partes.ts';
 import { apuntarPaquete, encargoDePaquete } from '../services/facturacion/documentos/paquete.ts';
 import { enviarCuerpo } from '../utils/respuestas.ts';
 import { idDe } from './pedidosComun.ts';
 
 export const facturasDocumentosRouter = crearRouter();
 
-/** The part is built before the port listens. */
-const documentosDe = (req: Request) => parteDe(req.app, 'documentosDeFacturas') as Documentos;
+const documentosDe = (req: Request) => exigirParte(req.app, 'documentosDeFacturas');
 
 facturasDocumentosRouter.get('/:id/pdf', async (req, res) => {
   const descargar = req.query.descargar === '1' || req.query.descargar === 'true';

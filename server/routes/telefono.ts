@@ -1,15 +1,13 @@
 import type { Request } from 'express';
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { parteDe } from '../partes.ts';
-import type { LineaTelefonica } from '../services/telefono/lineaTelefonica.ts';
+import { exigirParte } from '../partes.ts';
 import { listarRechazos } from '../services/telefono/llamadasRechazadas.ts';
 import { setPausa } from '../services/telefono/telefonoService.ts';
 import { calcularTiempo, guardarAjustes } from '../services/telefono/tiempoEntregaService.ts';
 
 export const telefonoRouter = crearRouter();
 
-/** The line is built before the port listens. */
-const lineaDe = (req: Request) => parteDe(req.app, 'telefono') as LineaTelefonica;
+const lineaDe = (req: Request) => exigirParte(req.app, 'telefono');
 
 telefonoRouter.get('/estado', (req, res) => {
   res.json(lineaDe(req).estado());

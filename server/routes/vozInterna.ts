@@ -1,12 +1,11 @@
 // The central server's own voice engine. It comes through the tunnel, and its token is the only thing that opens.
 import type { ErrorRequestHandler, Request } from 'express';
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { parteDe } from '../partes.ts';
+import { exigirParte } from '../partes.ts';
 import { canalDeCartaVoz, cartaParaVoz } from '../services/telefono/cartaAgente.ts';
 import { consultarCliente } from '../services/telefono/llamadaEntrante.ts';
 import { registrarRechazo } from '../services/telefono/llamadasRechazadas.ts';
 import { registrarPedido } from '../services/telefono/registroDeVoz.ts';
-import type { TelefonosDeLlamada } from '../services/telefono/telefonosDeLlamada.ts';
 import { decidirLlamada, tokenValido } from '../services/telefono/vozInterna.ts';
 import { type Fallo, fallo } from '../utils/fallo.ts';
 import { enviarCuerpo } from '../utils/respuestas.ts';
@@ -14,8 +13,7 @@ import { responderPedidoNuevo } from './pedidosComun.ts';
 
 export const vozInternaRouter = crearRouter();
 
-/** They are shared before the port listens. */
-const telefonosDe = (req: Request) => parteDe(req.app, 'telefonosDeLlamada') as TelefonosDeLlamada;
+const telefonosDe = (req: Request) => exigirParte(req.app, 'telefonosDeLlamada');
 
 vozInternaRouter.use((req, res, next) => {
   if (!tokenValido(baseDe(req), req.get('X-Voz-Token')))
