@@ -8,6 +8,7 @@ import {
   marcarAbiertoSinConexion,
   masterConfigurado,
 } from '../services/tunel/enlaceMaster.ts';
+import { logEnConsola } from '../services/tunel/logger.ts';
 import { relojDelSistema } from '../utils/reloj.ts';
 import type { Iniciador } from './servidor.ts';
 
@@ -15,8 +16,7 @@ export const montarArranque: Iniciador = ({ app, db, io, opciones }) => {
   const tunel = exigirParte(app, 'tunel');
   const { supervisor, sincronizador, enrolador } = tunel;
   const { reloj = relojDelSistema, fetchFn = fetch } = opciones.enlace ?? {};
-  const anotar = (nivel: 'info' | 'warn' | 'error') => (texto: unknown) =>
-    console[nivel]('[arranque]', texto);
+  const log = logEnConsola('arranque');
 
   const arranque = crearArranqueMaster({
     aplica: esInstalacionReal(opciones.versionDelCascaron) || !!process.env.TAVOL_ARRANQUE,
@@ -37,7 +37,7 @@ export const montarArranque: Iniciador = ({ app, db, io, opciones }) => {
     reintentarConexion: tunel.reintentarAhora,
     enAlta: () => enrolador.progreso().activo,
     emitir: (estado) => io.emit('arranque:master', estado),
-    log: { info: anotar('info'), warn: anotar('warn'), error: anotar('error') },
+    log,
     reloj,
   });
   compartir(app, { arranque });
@@ -45,6 +45,6 @@ export const montarArranque: Iniciador = ({ app, db, io, opciones }) => {
     arranque.altaTerminada(fin);
     void parteDe(app, 'anuncioPrincipal')?.revisar();
   });
-  arranque.iniciar().catch(anotar('error'));
+  arranque.iniciar().catch(log.error);
   return arranque.detener;
 };

@@ -5,7 +5,7 @@ import { crearCartaMaster } from '../services/cartas/cartaMaster.ts';
 import { crearOficinaSync } from '../services/oficina/oficinaSync.ts';
 import { crearSupervisorMaster } from '../services/oficina/supervisorMaster.ts';
 import { crearUsuariosSync } from '../services/oficina/usuariosSync.ts';
-import type { Log } from '../services/tunel/logger.ts';
+import { logEnConsola } from '../services/tunel/logger.ts';
 import { relojDelSistema } from '../utils/reloj.ts';
 import type { Iniciador } from './servidor.ts';
 
@@ -13,18 +13,12 @@ import type { Iniciador } from './servidor.ts';
 export const montarOficina: Iniciador = ({ app, db, io, lector, dataDir, opciones }) => {
   const { cliente, log, sincronizador } = exigirParte(app, 'tunel');
   const comunes = { db, io, cliente, log, reloj: opciones.enlace?.reloj ?? relojDelSistema };
-  const oficina = crearOficinaSync({ ...comunes, lector, log: enConsola('oficina') });
+  const oficina = crearOficinaSync({ ...comunes, lector, log: logEnConsola('oficina') });
   compartir(app, {
     oficina,
-    usuariosSync: crearUsuariosSync({ ...comunes, log: enConsola('usuarios') }),
+    usuariosSync: crearUsuariosSync({ ...comunes, log: logEnConsola('usuarios') }),
     supervisorPines: crearSupervisorMaster({ ...comunes, registrarEvento: sincronizador.registrarEvento }),
     cartaMaster: crearCartaMaster({ ...comunes, dataDir, alAplicar: () => marcarCartaCambiada(app) }),
   });
   return oficina.vigilar();
 };
-
-const enConsola = (area: string): Log => ({
-  info: (mensaje) => console.info(`[${area}]`, mensaje),
-  warn: (mensaje) => console.warn(`[${area}]`, mensaje),
-  error: (mensaje) => console.error(`[${area}]`, mensaje),
-});

@@ -81,3 +81,10 @@ function sinFallar<T>(trabajo: () => T): T | undefined {
     return undefined;
   }
 }
+
+/** For what rides on the link but writes to the program's console. */
+export const logEnConsola = (area: string): Log => ({
+  info: (mensaje) => console.info(`[${area}]`, mensaje),
+  warn: (mensaje) => console.warn(`[${area}]`, mensaje),
+  error: (mensaje) => console.error(`[${area}]`, mensaje),
+});
