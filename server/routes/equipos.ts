@@ -1,6 +1,5 @@
 import type { Request } from 'express';
-import type { EquipoConectado } from '../../comun/tipos/equipo.ts';
-import { PRINCIPAL } from '../../comun/tipos/equipo.ts';
+import { type EquipoConectado, PRINCIPAL } from '../../comun/tipos/equipo.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { transaccion } from '../db/sqlite.ts';
 import { PULSO_CAJON } from '../services/caja/cajonService.ts';

@@ -4,20 +4,22 @@ import { type MotivoCaja, TIPOS_APERTURA, type TipoApertura } from '../../../com
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 
-const TIPOS = TIPOS_APERTURA;
 const MAX_TEXTO = 120;
 
 /** Entries first, then exits, then openings without money; each kind in Spanish alphabetical order. */
 export function listar(db: Base): MotivoCaja[] {
   const orden = new Intl.Collator('es', { sensitivity: 'base' });
   return db.sql.all<MotivoCaja>`SELECT id, tipo, texto FROM caja_motivos`.sort(
-    (a, b) => TIPOS.indexOf(a.tipo) - TIPOS.indexOf(b.tipo) || orden.compare(a.texto, b.texto) || a.id - b.id,
+    (a, b) =>
+      TIPOS_APERTURA.indexOf(a.tipo) - TIPOS_APERTURA.indexOf(b.tipo) ||
+      orden.compare(a.texto, b.texto) ||
+      a.id - b.id,
   );
 }
 
 /** Saves a reason, or how an existing one is written now. */
 export function guardar(db: Base, tipo: TipoApertura, motivo: unknown): MotivoCaja & { nuevo: boolean } {
-  if (!TIPOS.includes(tipo)) throw fallo('Tipo de motivo no válido', 400);
+  if (!TIPOS_APERTURA.includes(tipo)) throw fallo('Tipo de motivo no válido', 400);
   const texto = colapsar(motivo);
   if (!texto) throw fallo('Escribe el motivo', 400);
   if (texto.length > MAX_TEXTO) throw fallo(`El motivo admite hasta ${MAX_TEXTO} caracteres`, 400);

@@ -28,7 +28,6 @@ import {
 
 /** ESC p 0 25 250: connector pin 2, on for 50 ms. It is sent alone: nothing is printed. */
 export const PULSO_CAJON = Buffer.from([0x1b, 0x70, 0x00, 0x19, 0xfa]);
-const TIPOS = TIPOS_APERTURA;
 const MAX_MOTIVO = 120;
 const MAX_ERROR = 300;
 
@@ -155,7 +154,7 @@ function validarApertura(datos: DatosApertura): {
   quien: string;
 } {
   const tipo = datos.tipo as TipoApertura;
-  if (!TIPOS.includes(tipo)) {
+  if (!TIPOS_APERTURA.includes(tipo)) {
     throw fallo('Indica si es una entrada de efectivo, una salida o solo abrir el cajón', 400);
   }
   const quien = recortar(datos.quien);

@@ -1,8 +1,7 @@
 // The close-outs as a spreadsheet with Spanish settings opens them: one row for each, box by box as on paper.
 import { type CeldaCsv, textoCsv } from '../../../comun/csv.ts';
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
-import type { CierreCaja, FilaDeRecuento } from '../../../comun/tipos/caja.ts';
-import { BILLETES, MONEDAS } from '../../../comun/tipos/caja.ts';
+import { BILLETES, type CierreCaja, type FilaDeRecuento, MONEDAS } from '../../../comun/tipos/caja.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
 import { jornadaDe } from '../config/jornadaService.ts';

@@ -1,6 +1,12 @@
 // The devices that sell: this PC (`principal`) and the paired terminals (`t<id>`), and the till of each.
-import type { AjustesDeEquipo, Caja, CambiosDeEquipo, Equipo } from '../../../comun/tipos/equipo.ts';
-import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
+import {
+  type AjustesDeEquipo,
+  type Caja,
+  type CambiosDeEquipo,
+  type Equipo,
+  PRINCIPAL,
+  TODAS,
+} from '../../../comun/tipos/equipo.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';

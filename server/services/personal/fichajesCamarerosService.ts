@@ -1,14 +1,14 @@
 // The waiters' clock: a personal code of 4 to 8 digits says who it is, without a session.
 import { randomBytes, randomInt, scryptSync } from 'node:crypto';
 import { compararNombres } from '../../../comun/orden.ts';
-import type {
-  CamareroQueFicha,
-  CodigoDeCamarero,
-  EstadoCamarero,
-  FichajeCamarero,
-  TipoFichajeCamarero,
+import {
+  type CamareroQueFicha,
+  type CodigoDeCamarero,
+  codigoPersonalValido,
+  type EstadoCamarero,
+  type FichajeCamarero,
+  type TipoFichajeCamarero,
 } from '../../../comun/tipos/fichaje.ts';
-import { codigoPersonalValido } from '../../../comun/tipos/fichaje.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';

@@ -2,8 +2,7 @@
 
 import { validarNifLibre } from '../../../comun/nif.ts';
 import { colapsar } from '../../../comun/nombres.ts';
-import type { DatosProveedor } from '../../../comun/tipos/proveedor.ts';
-import { FORMAS_PAGO_PROVEEDOR } from '../../../comun/tipos/proveedor.ts';
+import { type DatosProveedor, FORMAS_PAGO_PROVEEDOR } from '../../../comun/tipos/proveedor.ts';
 import { fallo } from '../../utils/fallo.ts';
 
 export const TEXTOS = {

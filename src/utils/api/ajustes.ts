@@ -4,14 +4,14 @@ import type { AjustesImpresion, ImpresionPedidos } from '../../../comun/tipos/im
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { ImpresoraWindows } from '../../../comun/tipos/puente.ts';
 import type { EstadoCortafuegos, EstadoDeRed } from '../../../comun/tipos/red.ts';
-import { enRuta, type Verbos } from './verbos.ts';
+import { enRuta, type Hecho, type Verbos } from './verbos.ts';
 
 /** Configuration, uploads, local network, printers and kitchens. */
 export const apiAjustes = ({ get, post, put, borrar }: Verbos) => ({
   getConfig: () => get<EntradaConfig[]>('/api/config'),
   revelarConfig: (clave: string) => get<ValorRevelado>(`/api/config/${clave}/valor`),
   setConfig: (clave: string, valor: string, { secret = false }: { secret?: boolean } = {}) =>
-    put<{ ok: true }>(`/api/config/${clave}`, { valor, secret }),
+    put<Hecho>(`/api/config/${clave}`, { valor, secret }),
   uploadImage: (archivo: File) => {
     const formulario = new FormData();
     formulario.append('file', archivo);
@@ -24,7 +24,7 @@ export const apiAjustes = ({ get, post, put, borrar }: Verbos) => ({
   quitarTokenDispositivos: () => borrar<{ token: null }>('/api/red/token'),
 
   listarImpresoras: () => get<ImpresoraWindows[]>('/api/impresora/listar'),
-  probarImpresora: (nombre: string) => post<{ ok: true }>('/api/impresora/probar', { nombre }),
+  probarImpresora: (nombre: string) => post<Hecho>('/api/impresora/probar', { nombre }),
   rutaPlantillaTicket: () => get<{ ruta: string }>('/api/impresora/plantilla-ruta'),
   getImpresionPedidos: () => get<ImpresionPedidos>('/api/impresion-pedidos'),
   guardarImpresionPedidos: (tipo: TipoPedido, datos: Partial<AjustesImpresion>) =>
@@ -32,7 +32,7 @@ export const apiAjustes = ({ get, post, put, borrar }: Verbos) => ({
   getCocinas: () => get<Cocina[]>('/api/cocinas'),
   guardarCocina: (id: IdCocina, datos: Partial<Omit<Cocina, 'id'>>) =>
     put<Cocina>(`/api/cocinas/${id}`, datos),
-  probarCocina: (id: IdCocina) => post<{ ok: true }>(`/api/cocinas/${id}/probar`),
+  probarCocina: (id: IdCocina) => post<Hecho>(`/api/cocinas/${id}/probar`),
   getFamiliasCocina: () => get<FamiliaCocina[]>('/api/cocinas/familias'),
   guardarFamiliaCocina: (familia: number | string, datos: CambioDeFamilia) =>
     put<FamiliaCocina>(`/api/cocinas/familias/${enRuta(familia)}`, datos),

@@ -25,9 +25,7 @@ import type {
   Seccion,
 } from '../../../comun/tipos/informeCierre.ts';
 import type { ImpresoraWindows } from '../../../comun/tipos/puente.ts';
-import { enRuta, siHay, type Verbos } from './verbos.ts';
-
-type Hecho = { ok: true };
+import { enRuta, type Hecho, siHay, type Verbos } from './verbos.ts';
 
 export const apiCaja = ({ get, post, put, borrar }: Verbos) => ({
   getCajas: () => get<CajasDelLocal>('/api/caja/cajas'),

@@ -24,7 +24,7 @@ import type {
   ResumenDeFacturas,
 } from '../../../comun/tipos/listasFacturas.ts';
 import type { CompletaRegistrada } from '../../../comun/tipos/verifactu.ts';
-import { noVacios, type Verbos } from './verbos.ts';
+import { type Hecho, noVacios, type Verbos } from './verbos.ts';
 
 type Consulta = Partial<FiltrosDeFacturas>;
 
@@ -76,7 +76,7 @@ export const apiFacturas = ({ get, post, put, borrar }: Verbos) => ({
     post<EnvioDeFactura>(`/api/facturas/${id}/enviar`, { canal, destino }),
   getDestinosEnvio: (canal: CanalDeEnvio) =>
     get<{ destinos: DestinoDeEnvio[] }>(`/api/facturas/destinos?canal=${canal}`),
-  borrarDestinoEnvio: (id: number) => borrar<{ ok: true }>(`/api/facturas/destinos/${id}`),
+  borrarDestinoEnvio: (id: number) => borrar<Hecho>(`/api/facturas/destinos/${id}`),
   getAjustesFacturacion: () => get<RespuestaAjustesFactura>('/api/facturacion/ajustes'),
   guardarAjustesFacturacion: (valores: Record<string, string>) =>
     put<RespuestaAjustesFactura>('/api/facturacion/ajustes', valores),

@@ -16,7 +16,7 @@ import type {
 import type { EstadoArranqueMaster, ResultadoPanel } from '../../../comun/tipos/enlace.ts';
 import type { EstadoCambioVersion, ListaDeVersiones } from '../../../comun/tipos/puente.ts';
 import type { ListaDeTerminales } from '../../../comun/tipos/terminal.ts';
-import type { Verbos } from './verbos.ts';
+import type { Hecho, Verbos } from './verbos.ts';
 
 /** Updates, local backups, factory reset, start-up and terminals. */
 export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
@@ -28,7 +28,7 @@ export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
   getEstadoVersiones: () => get<EstadoCambioVersion>('/api/actualizaciones/versiones/estado'),
   instalarVersion: (version: string) =>
     post<{ ok: true; version: string }>('/api/actualizaciones/versiones/instalar', { version }),
-  desfijarVersion: () => post<{ ok: true }>('/api/actualizaciones/versiones/desfijar'),
+  desfijarVersion: () => post<Hecho>('/api/actualizaciones/versiones/desfijar'),
   getEstadoArranque: () => get<EstadoPuerta>('/api/actualizaciones/arranque'),
   reintentarArranque: () => post<EstadoPuerta>('/api/actualizaciones/arranque/reintentar'),
   continuarSinActualizar: () => post<EstadoPuerta>('/api/actualizaciones/arranque/continuar'),
@@ -37,14 +37,14 @@ export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
   hacerBackupAhora: () => post<ResultadoCopiaDiaria>('/api/backup/ahora'),
   getCopiaCompleta: () => get<EstadoCopiaCompleta>('/api/backup/completa'),
   hacerCopiaCompletaAhora: () => post<ResultadoCopiaCompleta>('/api/backup/completa/ahora'),
-  setCopiaAlCerrar: (activo: boolean) => post<{ ok: true }>('/api/backup/completa/al-cerrar', { activo }),
+  setCopiaAlCerrar: (activo: boolean) => post<Hecho>('/api/backup/completa/al-cerrar', { activo }),
   inspeccionarCopia: (ruta: string) =>
     post<CopiaInspeccionada>('/api/backup/completa/inspeccionar', { ruta }),
   restaurarCopia: (ruta: string) => post<RestauracionPreparada>('/api/backup/completa/restaurar', { ruta }),
-  cancelarRestauracion: () => post<{ ok: true }>('/api/backup/completa/cancelar-restauracion'),
+  cancelarRestauracion: () => post<Hecho>('/api/backup/completa/cancelar-restauracion'),
   prepararReset: () =>
     post<{ ok: true; copia: string }>('/api/reset-fabrica/preparar', { confirmacion: 'BORRAR' }),
-  comprobarPinReset: () => post<{ ok: true }>('/api/reset-fabrica/pin'),
+  comprobarPinReset: () => post<Hecho>('/api/reset-fabrica/pin'),
 
   getArranqueMaster: () => get<EstadoArranqueMaster>('/api/arranque/master'),
   reintentarArranqueMaster: () => post<EstadoArranqueMaster>('/api/arranque/master/reintentar'),

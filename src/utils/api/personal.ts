@@ -13,13 +13,13 @@ import type {
 import type { SesionDeUsuario } from '../../../comun/tipos/sesion.ts';
 import type { EstadoSupervisores, TipoPin } from '../../../comun/tipos/supervisores.ts';
 import type { DatosDeUsuario, ListaDeUsuarios, UsuarioDetallado } from '../../../comun/tipos/usuario.ts';
-import { noVacios, type Verbos } from './verbos.ts';
+import { type Hecho, noVacios, type Verbos } from './verbos.ts';
 
 export const apiPersonal = ({ get, post, put, borrar }: Verbos) => ({
   getUsuariosLista: () => get<ListaDeUsuarios>('/api/usuarios/lista'),
   loginUsuario: (usuario: number, pin: string) =>
     post<SesionDeUsuario>('/api/usuarios/login', { usuario_id: usuario, pin }),
-  logoutUsuario: () => post<{ ok: true }>('/api/usuarios/logout'),
+  logoutUsuario: () => post<Hecho>('/api/usuarios/logout'),
   elevarUsuario: (password: string) =>
     post<{ elevada_hasta: number | string }>('/api/usuarios/elevar', { password }),
   crearPrimerDueno: (datos: { nombre: string; pin: string; password: string }) =>

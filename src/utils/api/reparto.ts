@@ -18,9 +18,7 @@ import type {
   NuevoAccesoWeb,
   ResumenWebReparto,
 } from '../../../comun/tipos/webReparto.ts';
-import { enRuta, siHay, todos, type Verbos } from './verbos.ts';
-
-type Hecho = { ok: true };
+import { enRuta, type Hecho, siHay, todos, type Verbos } from './verbos.ts';
 
 const WEB = '/api/usuarios/web-reparto';
 
@@ -42,7 +40,7 @@ export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
     { alcance = 'turno', fecha }: { alcance?: AlcanceDePagos; fecha?: string } = {},
   ) => get<PagosDeRepartidor>(`/api/repartidores/${id}/pagos${siHay({ alcance, fecha })}`),
   asignarRepartidor: (pedido: number, repartidor: number | null) =>
-    post<{ ok: true }>('/api/repartidores/asignar', { pedido_id: pedido, repartidor_id: repartidor }),
+    post<Hecho>('/api/repartidores/asignar', { pedido_id: pedido, repartidor_id: repartidor }),
   salirPedidoARepartir: (pedido: number, repartidor?: number) =>
     post<{ ok: true; repartidor_id: number }>(`/api/repartidores/pedidos/${pedido}/salir`, {
       repartidor_id: repartidor,

@@ -2,7 +2,7 @@ import type { TiempoDeEntrega, TramosDeEntrega } from '../../../comun/tipos/ajus
 import type { PruebaCartaWeb, ResumenCartaWeb, SubidaDeCarta } from '../../../comun/tipos/cartaWeb.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { EstadoTelefono, LlamadaRechazada, SaturacionReanudada } from '../../../comun/tipos/telefono.ts';
-import type { Verbos } from './verbos.ts';
+import type { Hecho, Verbos } from './verbos.ts';
 
 /** Phone and web ordering. */
 export const apiTelefono = ({ get, post, put }: Verbos) => ({
@@ -13,8 +13,7 @@ export const apiTelefono = ({ get, post, put }: Verbos) => ({
   guardarTiempoEntrega: (datos: TramosDeEntrega) =>
     put<TiempoDeEntrega>('/api/telefono/tiempo-entrega', datos),
   getTelefonoRechazos: (limite = 50) => get<LlamadaRechazada[]>(`/api/telefono/rechazos?limite=${limite}`),
-  probarTwilio: (telefono: string, canal: string) =>
-    post<{ ok: true }>('/api/twilio/test', { telefono, canal }),
+  probarTwilio: (telefono: string, canal: string) => post<Hecho>('/api/twilio/test', { telefono, canal }),
   getCartaWeb: () => get<ResumenCartaWeb>('/api/cartaweb/estado'),
   probarCartaWeb: () => post<PruebaCartaWeb>('/api/cartaweb/probar'),
   sincronizarCartaWeb: () => post<SubidaDeCarta>('/api/cartaweb/sincronizar-carta'),
@@ -23,5 +22,5 @@ export const apiTelefono = ({ get, post, put }: Verbos) => ({
   rechazarPedidoWeb: (id: number, motivo: string) =>
     post<PedidoCompleto>(`/api/cartaweb/pedidos/${id}/rechazar`, { motivo }),
   devolucionWebHecha: (externoId: number, id: number) =>
-    post<{ ok: true }>(`/api/cartaweb/devoluciones/${externoId}/hecha`, { id }),
+    post<Hecho>(`/api/cartaweb/devoluciones/${externoId}/hecha`, { id }),
 });

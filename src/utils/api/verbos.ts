@@ -4,6 +4,9 @@ import type { OpcionesPeticion, Pedir } from '../servidor/pedirApi.ts';
 type Valor = string | number | boolean | null | undefined;
 type Filtros = Readonly<Record<string, Valor>>;
 
+/** The answer of a request that has nothing more to tell. */
+export type Hecho = { ok: true };
+
 const aTexto = (campos: [string, Valor][]): string => {
   const texto = new URLSearchParams(campos.map(([clave, valor]) => [clave, String(valor)])).toString();
   return texto && `?${texto}`;
