@@ -13,3 +13,7 @@ export type Registro = Record<string, unknown>;
 /** A JSON object: neither a list nor null. */
 export const esRegistro = (valor: unknown): valor is Registro =>
   typeof valor === 'object' && valor !== null && !Array.isArray(valor);
+
+/** A replacer for `JSON.stringify`: the text no longer depends on the order in which the keys came. */
+export const conClavesEnOrden = (_clave: string, valor: unknown): unknown =>
+  esRegistro(valor) ? Object.fromEntries(Object.entries(valor).sort(([a], [b]) => (a < b ? -1 : 1))) : valor;

@@ -5,7 +5,7 @@ import { colapsar } from '../../../comun/nombres.ts';
 import type { MensajeDeArchivo, ResumenDeImportacion } from '../../../comun/tipos/cartaArchivo.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
-import { esRegistro } from '../../utils/json.ts';
+import { esRegistro, type Registro } from '../../utils/json.ts';
 import { aplicarCarta, type OpcionesDeImportacion } from './aplicarCarta.ts';
 import { FORMATO as FORMATO_DE_ARCHIVO, VERSION } from './cartaFormato.ts';
 import type { Conservar } from './planDeImportacion.ts';
@@ -30,7 +30,7 @@ export async function aplicarCartaUno(
   respuesta: unknown,
   opciones: Pick<OpcionesDeImportacion, 'dataDir' | 'alAplicar' | 'canal' | 'ahora'> = {},
 ): Promise<ResultadoCartaUno> {
-  const { carta, hash, modo } = esRegistro(respuesta) ? respuesta : ({} as Objeto);
+  const { carta, hash, modo } = esRegistro(respuesta) ? respuesta : ({} as Registro);
   try {
     if (hashCarta(carta) !== hash) {
       return {
@@ -87,7 +87,6 @@ function comoResultado(causa: Fallo): ResultadoCartaUno {
   };
 }
 
-type Objeto = Record<string, unknown>;
 /** The members that travel, each with the condition under which it does. The rest counts as not said. */
 type Miembros = Record<string, (valor: unknown) => boolean>;
 
@@ -124,21 +123,21 @@ const DE_PRODUCTO: Miembros = {
 };
 
 /** Families and products keep their positions, so the path of an error names the same place in both. */
-function convertir(carta: unknown): Objeto {
+function convertir(carta: unknown): Registro {
   const rechazo = (ruta: string, mensaje: string) =>
     fallo(mensaje, 400, undefined, { errores: [{ ruta, mensaje }] });
   if (!esRegistro(carta) || carta.formato !== FORMATO) {
     throw rechazo('formato', `la carta no tiene el formato "${FORMATO}"`);
   }
   if (!Array.isArray(carta.categorias)) throw rechazo('categorias', 'la carta no trae la lista "categorias"');
-  const categorias = carta.categorias.map((familia: Objeto | null) => ({
+  const categorias = carta.categorias.map((familia: Registro | null) => ({
     ...copiar(familia, DE_FAMILIA),
     productos: Array.isArray(familia?.productos) ? familia.productos.map((p) => copiar(p, DE_PRODUCTO)) : [],
   }));
   return { formato: FORMATO_DE_ARCHIVO, version: VERSION, categorias };
 }
 
-const copiar = (origen: unknown, miembros: Miembros): Objeto =>
+const copiar = (origen: unknown, miembros: Miembros): Registro =>
   Object.fromEntries(
     Object.entries(esRegistro(origen) ? origen : {}).filter(
       ([nombre, valor]) => Object.hasOwn(miembros, nombre) && miembros[nombre]?.(valor),

@@ -10,7 +10,7 @@ import type {
 import { sinClave } from '../../db/claveDePeticion.ts';
 import { type Base, motivoDeFallo } from '../../db/sqlite.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
-import { esRegistro } from '../../utils/json.ts';
+import { conClavesEnOrden, esRegistro, type Registro } from '../../utils/json.ts';
 import { normalizarCartaCanal } from '../catalogo/menusDeCanal.ts';
 import { aplicarCarta, avisarDeImportacion, type OpcionesDeImportacion } from './aplicarCarta.ts';
 import { archivoNoValido, VERSION } from './cartaFormato.ts';
@@ -18,7 +18,6 @@ import { leerEstado } from './estadoCarta.ts';
 import { type AjustesDePlan, planDeImportacion } from './planDeImportacion.ts';
 import { publico } from './vistaDelPlan.ts';
 
-type Archivo = Record<string, unknown>;
 type Parte = [carta: CartaDeCanal, contenido: unknown];
 
 /**
@@ -27,7 +26,7 @@ type Parte = [carta: CartaDeCanal, contenido: unknown];
  */
 export async function aplicarCartas(
   db: Base,
-  entrada: Archivo,
+  entrada: Registro,
   opciones: Omit<OpcionesDeImportacion, 'copiar'> = {},
 ): Promise<CartasImportadas> {
   const { hayCambios } = planDeImportacionCartas(db, entrada, opciones.modo, opciones);
@@ -65,7 +64,7 @@ function falloDeParte(error: Fallo, carta: CartaDeCanal, aplicadas: CartaDeCanal
 /** Every part against the base as it is now; the errors of all parts come together. */
 export function planDeImportacionCartas(
   db: Base,
-  entrada: Archivo,
+  entrada: Registro,
   modo: unknown,
   ajustes: AjustesDePlan = {},
 ): VistaDeCartas {
@@ -103,7 +102,7 @@ const bajo = (prefijo: string, union: string, { ruta, mensaje }: MensajeDeArchiv
 const esTodas = (canal: unknown): boolean => /^(todas|todos|all)?$/i.test(String(canal ?? '').trim());
 
 /** In the order of the menus, whatever the file's; `canal` may choose a single one. */
-function cartasDelArchivo({ version, cartas }: Archivo, canal: unknown): Parte[] {
+function cartasDelArchivo({ version, cartas }: Registro, canal: unknown): Parte[] {
   const elegida = esTodas(canal) ? null : normalizarCartaCanal(canal);
   const errores: MensajeDeArchivo[] = [];
   const anotar = (ruta: string, mensaje: string) => errores.push({ ruta, mensaje });
@@ -157,12 +156,9 @@ function avisosCruzados(partes: Parte[]): MensajeDeArchivo[] {
 const DE_CADA_CARTA = ['canales', 'carta_web', 'orden'];
 
 const huellaDe = (producto: object): string =>
-  JSON.stringify(producto, (nombre, valor: unknown) => {
-    if (DE_CADA_CARTA.includes(nombre)) return undefined;
-    return esRegistro(valor)
-      ? Object.fromEntries(Object.entries(valor).sort(([a], [b]) => (a < b ? -1 : 1)))
-      : valor;
-  });
+  JSON.stringify(producto, (nombre, valor: unknown) =>
+    DE_CADA_CARTA.includes(nombre) ? undefined : conClavesEnOrden(nombre, valor),
+  );
 
 function sumarResumenes(vistas: VistaDeImportacion[]): ResumenDeImportacion {
   const suma = (cifra: (resumen: ResumenDeImportacion) => number | undefined): number =>

@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { esRegistro, type Registro } from '../../utils/json.ts';
+import { conClavesEnOrden, esRegistro, type Registro } from '../../utils/json.ts';
 import { argumentosDe, crearPedidoDeAgente } from './pedidoDeVoz.ts';
 import { soloTexto } from './vozInterna.ts';
 
@@ -56,6 +56,3 @@ function claveDeEncargo(cuerpo: Registro): string | null {
   const texto = JSON.stringify([llamada, ...DEL_ENCARGO.map((campo) => args[campo])], conClavesEnOrden);
   return createHash('sha256').update(texto).digest('hex');
 }
-
-const conClavesEnOrden = (_clave: string, valor: unknown): unknown =>
-  esRegistro(valor) ? Object.fromEntries(Object.entries(valor).sort(([a], [b]) => (a < b ? -1 : 1))) : valor;

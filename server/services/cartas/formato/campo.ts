@@ -1,13 +1,11 @@
 // The rules for single fields of a menu file. A refused field is noted and reads as not given.
 import { colapsar, limpiarIngrediente } from '../../../../comun/nombres.ts';
 import type { MensajeDeArchivo } from '../../../../comun/tipos/cartaArchivo.ts';
-import { esRegistro } from '../../../utils/json.ts';
+import { esRegistro, type Registro } from '../../../utils/json.ts';
 
 export const MAX_NOMBRE = 120;
 export const MAX_ID = 64;
 export const MAX_TEXTO_OPCION = 80;
-
-type Objeto = Record<string, unknown>;
 
 interface Limites {
   min: number;
@@ -35,7 +33,7 @@ export class Campo {
   }
 
   en(nombre: string): Campo {
-    const valor = (this.valor as Objeto)[nombre];
+    const valor = (this.valor as Registro)[nombre];
     return new Campo(valor, this.ruta ? `${this.ruta}.${nombre}` : nombre, this);
   }
 
@@ -113,7 +111,7 @@ export class Campo {
       return undefined;
     }
     const canales: Partial<Record<C, boolean>> = {};
-    for (const nombre of Object.keys(this.valor as Objeto)) {
+    for (const nombre of Object.keys(this.valor as Registro)) {
       const campo = this.en(nombre);
       const canal = admitidos.find((admitido) => admitido === nombre);
       if (!canal) campo.aviso(`canal desconocido (se ignora; los de aquí son: ${admitidos.join(', ')})`);
