@@ -19,6 +19,13 @@ export const TIPOS_TEXTO: Readonly<Record<TipoFactura, string>> = {
   rectificativa: 'Rectificativa',
 };
 
+/** The heading of the document. */
+export const TITULOS_DE_FACTURA: Readonly<Record<TipoFactura, string>> = {
+  simplificada: 'FACTURA SIMPLIFICADA',
+  completa: 'FACTURA',
+  rectificativa: 'FACTURA RECTIFICATIVA',
+};
+
 /** What an invoice is, in one word: its state once it no longer counts, else its type. */
 export function claseDeFactura({ estado, tipo }: { estado: EstadoFactura; tipo: TipoFactura }): string {
   if (estado === 'emitida') return TIPOS_TEXTO[tipo];

@@ -1,13 +1,11 @@
 import { calcularLinea, MAX_IVA } from '../../../comun/calculoFactura.ts';
+import { MAX_PRECIO } from '../../../comun/dinero.ts';
 import type { LineaFactura } from '../../../comun/tipos/factura.ts';
 import { numeroDe, sinValor } from '../../utils/entradas.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
 import { limpiar } from './textos.ts';
 
-export { totalesDe } from '../../../comun/calculoFactura.ts';
-
 const MAX_CANTIDAD = 10_000;
-const MAX_PRECIO = 100_000_000;
 
 export const errorDatos = (mensaje: string): Fallo => fallo(mensaje, 400);
 

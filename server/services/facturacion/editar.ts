@@ -1,11 +1,12 @@
 // An invoice in force changes in place while its day is open; afterwards another one replaces it as a whole.
+import { totalesDe } from '../../../comun/calculoFactura.ts';
 import type { FacturaCompleta, FacturaEditada, FilaFactura } from '../../../comun/tipos/factura.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { esDia, hoyYMD } from '../../utils/fechas.ts';
 import { leerAjustes } from './ajustes.ts';
 import { registrar } from './auditoria.ts';
-import { errorDatos, totalesDe } from './calculo.ts';
+import { errorDatos } from './calculo.ts';
 import {
   type CambiosRecibidos,
   type ContenidoDeFactura,

@@ -5,6 +5,7 @@ export { editar } from './editar.ts';
 export { convertirEnCompleta, emitirCompletaDePedido, emitirDePedido, pedidoCobrado } from './emitir.ts';
 export { formaDePago } from './pedidoEnFactura.ts';
 export {
+  cerradoHasta,
   exigirFactura,
   facturasDePedido,
   vigenteDePedido,

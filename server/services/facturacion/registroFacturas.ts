@@ -113,9 +113,7 @@ export function obtenerVarias(db: Base, ids: readonly number[]): FacturaCompleta
     ({ factura_id }) => factura_id,
   );
   const { modoVerifactu } = leerAjustes(db);
-  // A close-out of any till closes the day of all that was issued until its very last second.
-  const cierre =
-    db.sql.get<{ hasta: string | null }>`SELECT max(hasta) AS hasta FROM cierres_caja`?.hasta ?? '';
+  const cierre = cerradoHasta(db);
   return filas.map((fila) => {
     const dia_cerrado = fila.emitida_at <= cierre;
     const edicion = dia_cerrado || modoVerifactu ? 'rectificativa' : 'directo';
@@ -166,6 +164,10 @@ export function facturasDePedido(db: Base, pedidoId: number): FacturaCompleta[] 
     suyas.map(({ id }) => id),
   ).sort((a, b) => a.id - b.id);
 }
+
+/** A close-out of any till closes the day of all that was issued until its very last second. Empty without one. */
+export const cerradoHasta = (db: Base): string =>
+  db.sql.get<{ hasta: string | null }>`SELECT max(hasta) AS hasta FROM cierres_caja`?.hasta ?? '';
 
 export const clienteDeFactura = (factura: FilaFactura): ClienteFactura => ({
   cliente_id: factura.cliente_id,

@@ -1,5 +1,6 @@
 // A plain A4 for an invoice that was issued through the tax agency or a provider. It only lays out what it is given.
 import { eurosTexto } from '../../../comun/dinero.ts';
+import { TITULOS_DE_FACTURA } from '../../../comun/textosFactura.ts';
 import type { TipoFactura } from '../../../comun/tipos/factura.ts';
 import { crearPdf, type DocumentoPdf } from '../../utils/pdf.ts';
 
@@ -18,11 +19,6 @@ const DERECHA = 547;
 const PRIMERA_FILA = 60;
 const ULTIMA_FILA = 700;
 const GRIS = '#444';
-const TITULOS = {
-  simplificada: 'FACTURA SIMPLIFICADA',
-  rectificativa: 'FACTURA RECTIFICATIVA',
-  completa: 'FACTURA',
-};
 
 export async function generarPdfFactura(datos: DatosDePdfFactura): Promise<Buffer> {
   const { emisor, factura, qrUrl } = datos;
@@ -41,7 +37,7 @@ function cabecera(doc: DocumentoPdf, { emisor, factura, destinatario }: DatosDeP
   };
   doc.fontSize(18).text(emisor.nombre).fontSize(10).fillColor(GRIS);
   escribir(emisor.nif && `NIF: ${emisor.nif}`, emisor.direccion);
-  doc.fontSize(16).fillColor('black').text(`${TITULOS[factura.tipo]} ${factura.numeroSerie}`);
+  doc.fontSize(16).fillColor('black').text(`${TITULOS_DE_FACTURA[factura.tipo]} ${factura.numeroSerie}`);
   doc.fontSize(10).fillColor(GRIS);
   escribir(
     `Fecha: ${factura.fecha}`,

@@ -116,7 +116,7 @@ export function crearDocumentos({ db, pdfDe, papelDeRegistro, abrir }: Dependenc
       return transaccion(db, () => {
         registrar(db, 'enviar', factura, { motivo: canal, despues: { destino } });
         anotar(db, canal, destino);
-        const mensaje = mensajeDe(factura, canal, nombreDelLocal(db));
+        const mensaje = redactarMensaje(factura, canal, nombreDelLocal(db));
         const enlace = enlaceDe(canal, destino, mensaje.asunto ?? '', mensaje.texto);
         return {
           nombre: nombreDePdf(factura),
@@ -193,7 +193,7 @@ function destinoDe(db: Base, factura: FilaFactura, canal: CanalDeEnvio, escrito:
   );
 }
 
-function mensajeDe(
+function redactarMensaje(
   factura: FilaFactura,
   canal: CanalDeEnvio,
   local: string,

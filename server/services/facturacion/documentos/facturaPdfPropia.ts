@@ -1,19 +1,12 @@
 // The invoice on A4. It only draws: what it says comes already read.
 import { eurosTexto } from '../../../../comun/dinero.ts';
 import { lineasDeDireccion } from '../../../../comun/direccionFactura.ts';
-import { conComa, etiquetaFormaPago, fechaES } from '../../../../comun/textosFactura.ts';
+import { conComa, etiquetaFormaPago, fechaES, TITULOS_DE_FACTURA } from '../../../../comun/textosFactura.ts';
 import type { DesgloseIva, FacturaCompleta } from '../../../../comun/tipos/factura.ts';
 import { fechaDeUtc, nowUtc } from '../../../utils/fechas.ts';
 import { crearPdf, FUENTE } from '../../../utils/pdf.ts';
 import { COLOR, columnasDesde, crearPluma, type Letra, type Pluma, titulosDe } from './pluma.ts';
-import {
-  type AvisoDeFactura,
-  avisosDeFactura,
-  type Emisor,
-  llevaCliente,
-  notaAlPie,
-  tituloDeFactura,
-} from './rotulos.ts';
+import { type AvisoDeFactura, avisosDeFactura, type Emisor, llevaCliente, notaAlPie } from './rotulos.ts';
 
 const MARGEN = 48;
 /** Heights from the top of the page. */
@@ -96,7 +89,7 @@ function encabezado({ doc, escribir, anchoUtil }: Pluma, factura: FacturaComplet
 
   const aLaDerecha = { ...DERECHA, x: MARGEN + anchoUtil - 217, ancho: 217 };
   doc.y = MARGEN;
-  escribir(tituloDeFactura(factura), { tamano: 14, fuente: 'negrita' }, aLaDerecha);
+  escribir(TITULOS_DE_FACTURA[factura.tipo], { tamano: 14, fuente: 'negrita' }, aLaDerecha);
   escribir(factura.numero_texto, { tamano: 13, fuente: 'negrita' }, aLaDerecha);
   escribir(`Fecha: ${fechaES(factura.fecha)}`, { tamano: 10 }, aLaDerecha);
   if (factura.pedido_numero) escribir(`Pedido n.º ${factura.pedido_numero}`, { tamano: 10 }, aLaDerecha);

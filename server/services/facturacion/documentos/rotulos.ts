@@ -43,11 +43,6 @@ export type FacturaEnTicket = Pick<
     desglose: Omit<DesgloseIva, 'total'>[];
   };
 
-export const tituloDeFactura = ({ tipo }: FacturaEnTicket): string =>
-  ({ simplificada: 'FACTURA SIMPLIFICADA', rectificativa: 'FACTURA RECTIFICATIVA', completa: 'FACTURA' })[
-    tipo
-  ];
-
 export interface AvisoDeFactura {
   texto: string;
   /** It says that the invoice no longer counts. */

@@ -1,17 +1,10 @@
 // The invoice on 80 mm paper.
 import { eurosSinSimbolo, eurosTexto } from '../../../../comun/dinero.ts';
 import { lineasDeDireccion } from '../../../../comun/direccionFactura.ts';
-import { conComa, etiquetaFormaPago, fechaES } from '../../../../comun/textosFactura.ts';
+import { conComa, etiquetaFormaPago, fechaES, TITULOS_DE_FACTURA } from '../../../../comun/textosFactura.ts';
 import { fechaDeUtc } from '../../../utils/fechas.ts';
 import * as escpos from '../../impresion/escpos.ts';
-import {
-  avisosDeFactura,
-  type Emisor,
-  type FacturaEnTicket,
-  llevaCliente,
-  notaAlPie,
-  tituloDeFactura,
-} from './rotulos.ts';
+import { avisosDeFactura, type Emisor, type FacturaEnTicket, llevaCliente, notaAlPie } from './rotulos.ts';
 
 const ANCHO = 48;
 const ANCHO_DESCRIPCION = 27;
@@ -52,7 +45,7 @@ const encabezado = (factura: FacturaEnTicket, { nombre, nif, direccion, telefono
     .filter(Boolean)
     .map((texto) => centrado(texto)),
   renglon(RAYA),
-  centrado(tituloDeFactura(factura), { negrita: true }),
+  centrado(TITULOS_DE_FACTURA[factura.tipo], { negrita: true }),
   centrado(factura.numero_texto, { negrita: true, grande: true }),
   centrado(fechaYHora(factura)),
   ...(factura.pedido_numero ? [centrado(`Pedido n.º ${factura.pedido_numero}`)] : []),

@@ -2,6 +2,7 @@
 import { cadaDia } from '../../../../comun/dias.ts';
 import type { FormaPagoFactura } from '../../../../comun/tipos/factura.ts';
 import { limiteDiaUtc, ymdLocalDeUtc } from '../../../utils/fechas.ts';
+import { cerradoHasta } from '../../facturacion/facturacionService.ts';
 import { suma } from '../cuentas.ts';
 import { alerta, col, type Generador, siONo, tabla, valor } from '../piezas.ts';
 import { ventasSinFactura } from '../ventasSinFactura.ts';
@@ -27,8 +28,7 @@ export const cierreDiario: Generador = (db, r) => {
     ventasSinFactura(db, r).filter(({ descartada }) => !descartada),
     ({ cobrado_at }) => ymdLocalDeUtc(cobrado_at),
   );
-  const ultimoCierre =
-    db.sql.get<{ hasta: string | null }>`SELECT max(hasta) AS hasta FROM cierres_caja`?.hasta ?? '';
+  const ultimoCierre = cerradoHasta(db);
   const filas = cadaDia(r).map((dia) => {
     const facturas = porDia.get(dia) ?? [];
     const enVigor = facturas.filter(({ estado }) => estado === 'emitida');
