@@ -1,16 +1,13 @@
-import { useEffect, useRef } from 'react';
 import type { NombreDeEvento } from '../../../comun/eventos.ts';
 import type { FiltrosInforme } from '../../../comun/tipos/informe.ts';
+import { EVENTOS_DE_FACTURAS } from '../../utils/facturas/usarRefrescoFacturas.ts';
 import { usarConsulta } from '../../utils/servidor/usarConsulta.ts';
-import { usarEvento } from '../../utils/servidor/usarEvento.ts';
+import { usarRafaga } from '../../utils/servidor/usarRafaga.ts';
 
 const CALMA_MS = 600;
 
 const EVENTOS: readonly NombreDeEvento[] = [
-  'factura:cambiada',
-  'factura:actualizada',
-  'factura:lote',
-  'factura:oficina',
+  ...EVENTOS_DE_FACTURAS,
   'pedido:nuevo',
   'pedido:actualizado',
   'pedido:eliminado',
@@ -21,13 +18,6 @@ const EVENTOS: readonly NombreDeEvento[] = [
 /** An open report, computed again in silence after each burst of what may have changed it. */
 export function usarInforme(id: string, filtros: FiltrosInforme) {
   const consulta = usarConsulta((api) => api.getInforme(id, filtros), { id, ...filtros });
-  const espera = useRef<ReturnType<typeof setTimeout>>(undefined);
-  for (const evento of EVENTOS) {
-    usarEvento(evento, () => {
-      clearTimeout(espera.current);
-      espera.current = setTimeout(() => consulta.cargar('callada'), CALMA_MS);
-    });
-  }
-  useEffect(() => () => clearTimeout(espera.current), []);
+  usarRafaga(EVENTOS, CALMA_MS, () => consulta.cargar('callada'));
   return consulta;
 }
