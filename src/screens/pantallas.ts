@@ -9,28 +9,28 @@ export interface PropsDePantalla {
   onIrANuevoPedido(mesa: string | number): void;
 }
 
+type Pantalla = ComponentType<PropsDePantalla>;
+
+const aparte = (cargar: () => Promise<Pantalla>) => lazy(async () => ({ default: await cargar() }));
+
 /** The shell fetches it ahead: the board is opened with a queue waiting. */
 export const traerTablero = () => import('./Cocina/PedidosScreen.tsx');
 
 /** The screen for each id. All but the sale load with `lazy`. */
-export const PANTALLAS: Readonly<Record<IdPantalla, ComponentType<PropsDePantalla>>> = {
+export const PANTALLAS: Readonly<Record<IdPantalla, Pantalla>> = {
   'nuevo-pedido': NuevoPedidoScreen,
-  pedidos: lazy(async () => ({ default: (await traerTablero()).PedidosScreen })),
-  mesas: lazy(async () => ({ default: (await import('./Mesas/MesasScreen.tsx')).MesasScreen })),
-  historial: lazy(() =>
-    import('./Historial/HistorialScreen.tsx').then((m) => ({ default: m.HistorialScreen })),
+  pedidos: aparte(async () => (await traerTablero()).PedidosScreen),
+  mesas: aparte(async () => (await import('./Mesas/MesasScreen.tsx')).MesasScreen),
+  historial: aparte(async () => (await import('./Historial/HistorialScreen.tsx')).HistorialScreen),
+  caja: aparte(async () => (await import('./Caja/CajaScreen.tsx')).CajaScreen),
+  fichajes: aparte(async () => (await import('./Fichajes/FichajesScreen.tsx')).FichajesScreen),
+  clientes: aparte(async () => (await import('./Clientes/ClientesScreen.tsx')).ClientesScreen),
+  informes: aparte(async () => (await import('./Informes/InformesScreen.tsx')).InformesScreen),
+  analitica: aparte(async () => (await import('./Analitica/AnaliticaScreen.tsx')).AnaliticaScreen),
+  facturas: aparte(async () => (await import('./Facturas/FacturasScreen.tsx')).FacturasScreen),
+  productos: aparte(async () => (await import('./Carta/CartaScreen.tsx')).CartaScreen),
+  actualizaciones: aparte(
+    async () => (await import('./Actualizaciones/ActualizacionesScreen.tsx')).ActualizacionesScreen,
   ),
-  caja: lazy(async () => ({ default: (await import('./Caja/CajaScreen.tsx')).CajaScreen })),
-  fichajes: lazy(async () => ({ default: (await import('./Fichajes/FichajesScreen.tsx')).FichajesScreen })),
-  clientes: lazy(async () => ({ default: (await import('./Clientes/ClientesScreen.tsx')).ClientesScreen })),
-  informes: lazy(() => import('./Informes/InformesScreen.tsx').then((m) => ({ default: m.InformesScreen }))),
-  analitica: lazy(() =>
-    import('./Analitica/AnaliticaScreen.tsx').then((m) => ({ default: m.AnaliticaScreen })),
-  ),
-  facturas: lazy(async () => ({ default: (await import('./Facturas/FacturasScreen.tsx')).FacturasScreen })),
-  productos: lazy(() => import('./Carta/CartaScreen.tsx').then((m) => ({ default: m.CartaScreen }))),
-  actualizaciones: lazy(() =>
-    import('./Actualizaciones/ActualizacionesScreen.tsx').then((m) => ({ default: m.ActualizacionesScreen })),
-  ),
-  ajustes: lazy(() => import('./Configuracion/ConfigScreen.tsx').then((m) => ({ default: m.ConfigScreen }))),
+  ajustes: aparte(async () => (await import('./Configuracion/ConfigScreen.tsx')).ConfigScreen),
 };
