@@ -11,8 +11,7 @@ interface AvisoDeEvento {
   ms: number;
 }
 
-const numero = ({ numero_dia, pedido_id }: AvisoDePedido | FalloDeCobro | Eventos['reparto:ticket_error']) =>
-  numero_dia ?? pedido_id;
+const numero = ({ numero_dia, pedido_id }: AvisoDePedido | FalloDeCobro) => numero_dia ?? pedido_id;
 
 const bien = (texto: string, ms: number): AvisoDeEvento => ({ tipo: 'ok', texto, ms });
 const mal = (texto: string, ms = 0): AvisoDeEvento => ({ tipo: 'error', texto, ms });
@@ -58,11 +57,7 @@ const REDACCIONES: { [N in NombreDeEvento]?: Redaccion<Eventos[N]> } = {
     esTerminal ? [] : [mal(`No se pudo imprimir el ticket de reparto del pedido ${numero(d)}: ${d.error}`)],
   'factura:actualizada': (d) =>
     d.estado === 'error' && d.en_duda
-      ? [
-          mal(
-            `Factura del pedido ${d.numero_dia ?? d.pedido_id} sin confirmar: comprueba si está en el proveedor`,
-          ),
-        ]
+      ? [mal(`Factura del pedido ${numero(d)} sin confirmar: comprueba si está en el proveedor`)]
       : [],
   'factura:oficina': (d) => [
     bien(
