@@ -1,11 +1,10 @@
 // Products and families that carry order lines which are no menu articles.
 import { clave } from './nombres.ts';
 
-export const PRODUCTOS_DE_SISTEMA = [
-  'Pedido telefónico (automático)',
-  'Gastos de envío (web)',
-  'Coste extra',
-] as const;
+/** Its line holds, in its note, what was ordered by phone. */
+export const PRODUCTO_TELEFONO = 'Pedido telefónico (automático)';
+
+export const PRODUCTOS_DE_SISTEMA = [PRODUCTO_TELEFONO, 'Gastos de envío (web)', 'Coste extra'] as const;
 
 export const CATEGORIAS_DE_SISTEMA = [
   'Pedidos por teléfono (no tocar)',

@@ -1,13 +1,11 @@
 // What the history's cells say of an order.
-import { PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import {
   type EstadoPedido,
   ETIQUETAS_ORIGEN,
   ETIQUETAS_TIPO_PEDIDO,
   type PedidoDeHistorial,
 } from '../../../comun/tipos/pedido.ts';
-
-const [PRODUCTO_TELEFONO] = PRODUCTOS_DE_SISTEMA;
 
 export const ETIQUETAS_ESTADO_PEDIDO: Readonly<Record<EstadoPedido, string>> = {
   pendiente: 'Pendiente',

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { centimosDeTexto } from '../../../comun/dinero.ts';
-import { PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import { Boton } from '../../components/Boton.tsx';
 import { Campo, Entrada } from '../../components/Campo.tsx';
 import { EntradaNumero } from '../../components/EntradaNumero.tsx';
@@ -9,8 +9,6 @@ import { mensajeDeError } from '../../utils/errores.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarConsulta } from '../../utils/servidor/usarConsulta.ts';
 import estilos from './FormularioMerma.module.css';
-
-const [PRODUCTO_TELEFONO] = PRODUCTOS_DE_SISTEMA;
 
 const EN_BLANCO = { concepto: '', cantidad: '1', valor: '', nota: '' };
 
