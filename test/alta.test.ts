@@ -7,6 +7,7 @@ import { getAllConfig, getConfig, setConfig } from '../server/services/config/co
 import { leerAjustes } from '../server/services/tunel/ajustes.ts';
 import * as claves from '../server/services/tunel/ssh/claves.ts';
 import { crearSupervisorSsh } from '../server/services/tunel/ssh/supervisorSsh.ts';
+import { averiar } from './averia.ts';
 import { abrirCentral, type Central, negar, tunelDe } from './central.ts';
 import { crearRelojDePrueba, type RelojDePrueba } from './reloj.ts';
 import { abrirRestaurante, type Persona, type Restaurante } from './restaurante.ts';
@@ -117,8 +118,7 @@ async function hastaElFinal() {
 
 /** The base refuses the last of a package's values. */
 const llenarElDisco = () =>
-  local.db.exec(`CREATE TEMP TRIGGER lleno BEFORE INSERT ON configuracion
-    WHEN NEW.clave = 'tunel_master_api_port' BEGIN SELECT RAISE(ABORT, 'disco lleno'); END`);
+  averiar(local.db, "INSERT ON configuracion WHEN NEW.clave = 'tunel_master_api_port'");
 
 async function darDeAlta() {
   await pegar(primera);
@@ -302,9 +302,9 @@ test('a package is stored whole or not at all, and connects with the own key', a
     status: 400,
     cuerpo: { error: expect.stringContaining('master_host') },
   });
-  llenarElDisco();
+  const arreglar = llenarElDisco();
   expect([(await enrolar({})).status, identidad()]).toEqual([500, vacia]);
-  local.db.exec('DROP TRIGGER lleno');
+  arreglar();
 
   const { cuerpo } = await enrolar({});
   expect(cuerpo).toMatchObject({

@@ -5,6 +5,7 @@ import type { ProductoCompleto } from '../comun/tipos/producto.ts';
 import { aplicarCarta } from '../server/services/cartas/aplicarCarta.ts';
 import { aplicarCartaUno, hashCarta } from '../server/services/cartas/cartaUno.ts';
 import { exportarCarta, exportarTodasLasCartas } from '../server/services/cartas/exportarCarta.ts';
+import { averiar } from './averia.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 
 abrirEnCadaPrueba();
@@ -25,8 +26,7 @@ const catalogo = () =>
     local.db.prepare(`SELECT * FROM ${tabla}`).all(),
   );
 const impedirAlta = (nombre: string) =>
-  local.db.exec(`CREATE TEMP TRIGGER averia BEFORE INSERT ON productos WHEN NEW.nombre = '${nombre}'
-    BEGIN SELECT RAISE(ABORT, 'avería'); END`);
+  averiar(local.db, `INSERT ON productos WHEN NEW.nombre = '${nombre}'`, 'avería');
 const aLas = { ahora: () => new Date('2026-03-01T10:20:30.400Z') };
 
 const PIZZAS = {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { facturasDePedido } from '../server/services/facturacion/facturacionService.ts';
 import { factura } from '../server/services/oficina/registros/factura.ts';
+import { averiar } from './averia.ts';
 import { abrirCentral, type Central, negar } from './central.ts';
 import { ana, local, reabrir } from './escena.ts';
 import { EMPRESA, hacer, numero } from './facturacion.ts';
@@ -57,10 +58,6 @@ async function reiniciar(): Promise<void> {
 
 const resultados = () => central.llamadas(RESULTADO).map(({ cuerpo }) => cuerpo);
 const fila = () => local.db.sql.get`SELECT * FROM solicitudes_factura ORDER BY rowid DESC`;
-
-/** That write fails until the program starts again, which is what a power cut right before it leaves. */
-const cortarAntesDe = (escritura: string) =>
-  local.db.exec(`CREATE TEMP TRIGGER corte BEFORE ${escritura} BEGIN SELECT RAISE(ABORT, 'corte'); END`);
 
 test('own invoicing: a request that comes by every way is issued once and answered once', async () => {
   const id = await vender();
@@ -193,7 +190,7 @@ test.each<[string, () => void, string | null, string | null]>([
   await vender();
   elegir();
   if (corte) {
-    cortarAntesDe(corte);
+    averiar(local.db, corte, 'corte');
     await pedir(solicitud({ id: 'P-1' }));
   } else local.db.exec(A_MEDIAS);
   await reiniciar();

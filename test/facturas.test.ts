@@ -9,6 +9,7 @@ import {
   historial,
 } from '../server/services/facturacion/facturacionService.ts';
 import { reservarNumero } from '../server/services/facturacion/registroFacturas.ts';
+import { averiar } from './averia.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 import { numero } from './facturacion.ts';
 
@@ -26,15 +27,13 @@ const EMPRESA = { nif: 'b-1234', razon_social: 'Bar Sol SL', direccion: 'Calle M
 
 test('an issue that fails leaves the payment alone and gives its number back', async () => {
   const fallos = vi.spyOn(console, 'error').mockImplementation(() => {});
-  local.db.exec(
-    `CREATE TRIGGER sin_lineas BEFORE INSERT ON fact_lineas BEGIN SELECT raise(ABORT, 'lleno'); END`,
-  );
+  const arreglar = averiar(local.db, 'INSERT ON fact_lineas', 'lleno');
   const sinFactura = await pagado();
   expect(sinFactura).toMatchObject({ estado_pago: 'pagado' });
   expect(sinFactura.factura).toBeUndefined();
   expect(fallos).toHaveBeenCalledWith('[factura]', 'lleno');
   fallos.mockRestore();
-  local.db.exec('DROP TRIGGER sin_lineas');
+  arreglar();
   expect((await pagado()).factura?.referencia_externa).toBe(numero(1));
   await ana.lograr('POST', `/api/pedidos/${sinFactura.id}/refacturar`);
   expect((await ana.pedido(sinFactura.id)).factura?.referencia_externa).toBe(numero(2));

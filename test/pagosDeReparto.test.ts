@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { parteDe } from '../server/partes.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { textoUtc } from '../server/utils/fechas.ts';
+import { averiar } from './averia.ts';
 import { type Central, negar, silencio } from './central.ts';
 import { ana, imprenta, local, reabrir, servirMesa } from './escena.ts';
 import {
@@ -54,12 +55,6 @@ async function oidos(nombre: string) {
 
 const facturas = () =>
   local.db.sql.all`SELECT pedido_id FROM fact_facturas`.map(({ pedido_id }) => pedido_id);
-
-/** The next write to that table fails, as a full disk would make it, until what this returns is called. */
-function averiar(suceso: string): () => void {
-  local.db.exec(`CREATE TEMP TRIGGER averia BEFORE ${suceso} BEGIN SELECT RAISE(ABORT, 'disco lleno'); END`);
-  return () => local.db.exec('DROP TRIGGER averia');
-}
 
 describe('the departure ticket', () => {
   test('carries a link for what is pending, which is asked for once', async () => {
@@ -138,7 +133,7 @@ describe('a payment by link', () => {
 
   test('settles its order once with its tip, however it is repeated and wherever its saving breaks', async () => {
     const id = await salir();
-    const arreglar = averiar('UPDATE ON pagos_master');
+    const arreglar = averiar(local.db, 'UPDATE ON pagos_master');
     central.dejar('pagos_confirmados', pago, { pago_id: 77, importe: 17 });
     await dosLatidos();
     expect(central.pendientes.pagos_confirmados).toEqual([pago]);
@@ -239,7 +234,7 @@ describe("a driver's payment", () => {
       propina: 2.5,
       confirmado_en,
     };
-    const arreglar = averiar('INSERT ON cobros_efectivo_master');
+    const arreglar = averiar(local.db, 'INSERT ON cobros_efectivo_master');
     expect((await central.avisar(EFECTIVO, cobro)).status).toBe(500);
     expect(await ana.pedido(id)).toMatchObject({ estado: 'en_reparto', estado_pago: 'pendiente' });
     arreglar();
@@ -284,10 +279,8 @@ describe("a driver's payment", () => {
     const id = await salir();
     await ana.cobrar((await servirMesa()).id);
     await local.todoHecho();
-    const arreglar = averiar('INSERT ON fact_facturas');
-    local.db.exec(
-      "CREATE TEMP TRIGGER otra BEFORE UPDATE ON repartidores BEGIN SELECT RAISE(ABORT, 'no'); END",
-    );
+    const arreglar = averiar(local.db, 'INSERT ON fact_facturas');
+    averiar(local.db, 'UPDATE ON repartidores');
     expect(
       (await central.avisar(EFECTIVO, { cobro_id: 1, pedido_id: id, importe: 17, confirmado_en: hace(600) }))
         .status,

@@ -5,6 +5,7 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { productosParaEstimar } from '../server/services/telefono/catalogoDeVoz.ts';
 import { registrarPedido } from '../server/services/telefono/registroDeVoz.ts';
 import { estimarPrecioDeTexto } from '../server/services/telefono/textoLibreDeVoz.ts';
+import { averiar } from './averia.ts';
 import { opcion } from './carta.ts';
 import { ana, carta, imprenta, local } from './escena.ts';
 import { agente, cuantosPedidos, descolgarEnCadaPrueba, voz } from './voz.ts';
@@ -333,8 +334,7 @@ describe('the own voice', () => {
         { error: expect.stringContaining(error) },
       ]);
     }
-    local.db.exec(`CREATE TEMP TRIGGER roto BEFORE UPDATE OF tiempo_estimado_min ON pedidos
-      BEGIN SELECT RAISE(ABORT, 'detalle interno'); END`);
+    averiar(local.db, 'UPDATE OF tiempo_estimado_min ON pedidos', 'detalle interno');
     expect(await mandar({ ...aCasa, pedido: 'agua' })).toMatchObject({
       status: 500,
       cuerpo: { error: 'Error interno de Tavol' },

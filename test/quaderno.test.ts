@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { ejecutarCicloReintentoFacturas } from '../server/jobs/retryFacturas.ts';
 import { emitirDePedido } from '../server/services/facturacion/facturacionService.ts';
 import { getFactura, intentarFacturar } from '../server/services/verifactu/facturaService.ts';
+import { averiar } from './averia.ts';
 import { ana, carta, local, reabrir } from './escena.ts';
 import {
   abrirConHacienda,
@@ -127,8 +128,7 @@ test('a retry that a power cut leaves without its outcome is not repeated', asyn
   facturarConQuaderno();
   hacienda.contestar(CAIDA);
   const id = await vender();
-  local.db.exec(`CREATE TEMP TRIGGER corte BEFORE UPDATE ON facturas WHEN NEW.estado = 'enviado'
-    BEGIN SELECT RAISE(ABORT, 'corte'); END`);
+  averiar(local.db, "UPDATE ON facturas WHEN NEW.estado = 'enviado'", 'corte');
   await expect(reintentar()).rejects.toThrow('corte');
   await reabrir();
   await reintentar();

@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { parteDe } from '../server/partes.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { exigirPin } from '../server/services/personal/supervisorService.ts';
+import { averiar } from './averia.ts';
 import { negar } from './central.ts';
 import { central, enlazarEnCadaPrueba, latidos, local, reabrir, reloj, tunel } from './escenaEnlazada.ts';
 import { activarUsuarios, contratar, PIN } from './personal.ts';
@@ -96,10 +97,9 @@ test("an order sets the supervisor's PIN once; only one that could not be writte
     id: 'x'.repeat(41),
     pin: '7393',
   });
-  local.db.exec(`CREATE TEMP TRIGGER lleno BEFORE INSERT ON supervisor_ajustes
-    BEGIN SELECT RAISE(ABORT, 'disco lleno'); END`);
+  const arreglar = averiar(local.db, 'INSERT ON supervisor_ajustes');
   await latido();
-  local.db.exec('DROP TRIGGER lleno');
+  arreglar();
   await reloj.avanzar(60_000);
   central.dejar('supervisor_pines', { ...orden, pin: '7394' });
   await reloj.avanzar(60_000);
