@@ -145,8 +145,7 @@ test('the current menus go back when they change, and no change is lost to a fai
   await cobrarA(260);
   await reloj.avanzar(5000);
   expect(nuevas()).toEqual([]);
-  const enVuelo = central.atender(ACTUAL, async () => {
-    enVuelo();
+  central.atenderUnaVez(ACTUAL, async () => {
     await cobrarA(270);
   });
   await reloj.avanzar(60_000);

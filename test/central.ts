@@ -162,6 +162,13 @@ export async function abrirCentral(primero?: Restaurante) {
       atenciones.push(regla);
       return () => void atenciones.splice(atenciones.indexOf(regla), 1);
     },
+    /** As `atender`, for the next call alone. */
+    atenderUnaVez(ruta: string, atencion: Atencion): void {
+      const quitar = central.atender(ruta, (llamada) => {
+        quitar();
+        return atencion(llamada);
+      });
+    },
     /** The calls that reached that route so far, refused ones too. */
     llamadas: (ruta = '*'): Llamada[] => recibidas.filter((llamada) => coincide(ruta, llamada)),
     /** The next call to reach that route. */

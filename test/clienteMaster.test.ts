@@ -1,9 +1,9 @@
 // The client of the central server's API, against the played one.
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { type ClienteMaster, crearClienteMaster } from '../server/services/tunel/protocolo/masterCliente.ts';
+import { carpetaDePrueba } from './carpetaDePrueba.ts';
 import { abrirCentral, type Central, negar, saturado, silencio } from './central.ts';
 import { crearRelojDePrueba, type RelojDePrueba } from './reloj.ts';
 
@@ -89,8 +89,7 @@ test('an upload follows no redirection, and ends at its time limit', async () =>
 });
 
 test('a copy goes and comes back as it is; one that is too large, or cannot be written, is told apart', async () => {
-  const carpeta = mkdtempSync(join(tmpdir(), 'tavol-descarga-'));
-  onTestFinished(() => rmSync(carpeta, { recursive: true }));
+  const carpeta = carpetaDePrueba();
   const destino = join(carpeta, 'copia');
   const bytes = Buffer.from([0, 255, 13, 10]);
   central.atender('PUT /api/slave/backup', (subida) => {

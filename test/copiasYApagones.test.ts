@@ -1,21 +1,15 @@
 // A restore and a reset are applied at the start, and the power or the disk may fail at any of their steps.
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { aplicarRestauracionPendiente } from '../server/services/copias/aplicarRestauracion.ts';
 import { aplicarResetPendiente } from '../server/services/copias/reset.ts';
+import { carpetaDePrueba } from './carpetaDePrueba.ts';
 import { type Archivos, escribirArchivos, leerArchivos } from './copias.ts';
 
-let raiz: string;
-beforeEach(() => {
-  raiz = fs.mkdtempSync(join(tmpdir(), 'apagones-'));
-});
-afterEach(() => fs.rmSync(raiz, { recursive: true }));
-
 function pcCon(archivos: Archivos): string {
-  const pc = fs.mkdtempSync(join(raiz, 'pc-'));
+  const pc = carpetaDePrueba();
   escribirArchivos(pc, archivos);
   return pc;
 }

@@ -32,13 +32,6 @@ const vender = (cuantas: number, hace = '0 days') =>
     INSERT INTO pedidos (tipo, estado_pago, total, pagado_at)
     SELECT 'mesa', 'pagado', 1000, datetime('now', ${`-${hace}`}) FROM n`;
 
-function unaVez(atencion: (llamada: Llamada) => unknown, ruta = LOTES): void {
-  const quitar = central.atender(ruta, (llamada) => {
-    quitar();
-    return atencion(llamada);
-  });
-}
-
 test('a sale, its invoice and its deletion reach the office, and the screens are told', async () => {
   const pantalla = await local.pantalla();
   const { cola } = amueblarCarta(local.db);
@@ -93,14 +86,14 @@ test('the office ends equal to the base through lost answers, a restart and a re
 
   // The office takes a batch whose answer is lost: the cursor confirms it, and it does not go again.
   vender(150);
-  unaVez((llamada) => oficina.guardar(llamada) && negar(502, 'GATEWAY'));
+  central.atenderUnaVez(LOTES, (llamada) => oficina.guardar(llamada) && negar(502, 'GATEWAY'));
   await iguales();
   expect(lotes()).toEqual([100, 50]);
 
   // A sale changes while its version is in flight, and the confirmation of that one names the same record.
   cambiar(1, 'total = 1100');
   const enVuelo = Promise.withResolvers<void>();
-  unaVez((llamada) => enVuelo.promise.then(() => oficina.guardar(llamada)));
+  central.atenderUnaVez(LOTES, (llamada) => enVuelo.promise.then(() => oficina.guardar(llamada)));
   const sale = central.espera(LOTES);
   await reloj.saltar(15_000);
   await sale;
@@ -111,7 +104,7 @@ test('the office ends equal to the base through lost answers, a restart and a re
 
   // A batch never arrives, and the program restarts.
   cambiar(2, "estado_pago = 'pendiente'");
-  unaVez(() => negar(503, 'DOWN'));
+  central.atenderUnaVez(LOTES, () => negar(503, 'DOWN'));
   await ciclo();
   await reabrir();
   await iguales();
@@ -201,7 +194,7 @@ test('a central server that comes back empty gets the whole history', async () =
   await ciclo();
   oficina.ventas.clear();
   vender(1);
-  unaVez(() => negar(503, 'DOWN'));
+  central.atenderUnaVez(LOTES, () => negar(503, 'DOWN'));
   await reloj.avanzar(30_000);
   expect([...oficina.ventas.keys()].sort()).toEqual(['T-1', 'T-2', 'T-3']);
 });
@@ -238,7 +231,7 @@ test.each<[string, () => unknown, string | null, number]>([
   ['a central server without the sync', () => negar(404, 'NOT_FOUND'), null, 1800],
 ])('after %s the same batch goes again, past its wait', async (_, respuesta, error, segundos) => {
   const enviar = local.servidor.app.get('oficina').enviar;
-  unaVez(respuesta);
+  central.atenderUnaVez(LOTES, respuesta);
   vender(2);
   await enviar();
   expect(await estado()).toMatchObject({ pendientes: 2, error });

@@ -183,7 +183,7 @@ describe('a payment by link', () => {
 
   test('for an order that was deleted is announced once, to be given back', async () => {
     const id = await salir();
-    await ana.lograr('DELETE', `/api/pedidos/${id}`);
+    await ana.borrarPedido(id);
     await central.avisar('/api/pagos/notify', { ...pago, estado: 'fallido', importe: 1 });
     await central.avisar('/api/pagos/notify', pago);
     central.dejar('pagos_confirmados', pago);

@@ -138,7 +138,7 @@ describe('what a till shows', () => {
     });
     expect(JSON.stringify(await mirar())).not.toMatch(/Remedios|600111222/);
 
-    await ana.lograr('PATCH', `/api/pedidos/${pedido.id}/estado`, { estado: 'cancelado' });
+    await ana.ponerEstado(pedido.id, 'cancelado');
     expect((await aLaVista()).fase).toBe('espera');
   });
 

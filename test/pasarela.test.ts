@@ -173,7 +173,7 @@ test('an order charged in cash while the customer pays by card has one invoice, 
 test('a card payment for an order deleted meanwhile is told once, to the first screen that shows notices', async () => {
   const { id } = await servirMesa();
   const intento = await pasarela.abrir(enlace(id));
-  await ana.lograr('DELETE', `/api/pedidos/${id}`);
+  await ana.borrarPedido(id);
   for (const codigo of ['0190', '0000', '0000']) {
     expect(await pasarela.avisar(intento, codigo)).toMatchObject({ status: 200, cuerpo: 'OK' });
   }

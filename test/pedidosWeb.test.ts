@@ -45,7 +45,7 @@ test('a paid order is stored before it is acknowledged, and enters once however 
   expect(imprenta.salidas('Tickets').map(({ texto }) => texto)).toEqual([expect.stringMatching(/muy fría/i)]);
   expect(quedanColas()).toBe(8);
 
-  await ana.lograr('DELETE', `/api/pedidos/${id}`);
+  await ana.borrarPedido(id);
   tienda.desvios.clear();
   await pasada();
   expect(tienda.pedidos).toEqual([]);
@@ -245,7 +245,7 @@ test('rejecting gives back the stock and lists the refund, and neither happens t
   expect((await responder(id, 'aceptar')).status).toBe(409);
 
   await ana.lograr('POST', '/api/cartaweb/devoluciones/7/hecha');
-  await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado: 'pendiente' });
+  await ana.ponerEstado(id, 'pendiente');
   expect((await responder(id, 'rechazar')).cuerpo.estado).toBe('cancelado');
   expect((await ana.post('/api/cartaweb/devoluciones/7/hecha')).status).toBe(404);
   expect(quedanColas()).toBe(10);
@@ -262,7 +262,7 @@ test.each([
     await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado });
     await responder(id, 'rechazar');
     const alRechazar = quedanColas();
-    await ana.lograr('DELETE', `/api/pedidos/${id}`);
+    await ana.borrarPedido(id);
     const alBorrar = quedanColas();
     await ana.lograr('POST', '/api/pedidos/borrados/recuperar-todos');
     expect((await leer(id)).web?.estado_web).toBe('rechazado');
@@ -274,7 +274,7 @@ test('what another screen does while the service answers is not overwritten', as
   const [uno, otro] = [await entra(7), await entra(8)];
   tienda.desvios.set('POST /pedidos/7/aceptar', () => responder(uno, 'rechazar'));
   expect((await responder(uno, 'aceptar')).cuerpo.error).toBe('Este pedido ya se rechazó');
-  tienda.desvios.set('POST /pedidos/8/rechazar', () => ana.lograr('DELETE', `/api/pedidos/${otro}`));
+  tienda.desvios.set('POST /pedidos/8/rechazar', () => ana.borrarPedido(otro));
   expect((await responder(otro, 'rechazar')).status).toBe(404);
   expect((await resumen()).devolucionesPendientes).toMatchObject([{ externo_id: 7 }, { externo_id: 8 }]);
 });

@@ -6,7 +6,8 @@ import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
-import { carpetaDePrueba, generarPar } from './ssh.ts';
+import { carpetaDePrueba } from './carpetaDePrueba.ts';
+import { generarPar } from './ssh.ts';
 
 /** It admits one key, and closes by itself when the test ends. */
 export async function abrirServidorSsh(clavePublica: string) {

@@ -111,8 +111,7 @@ test.each([
 });
 
 test('a refusal of credentials that were replaced meanwhile does not stop the new ones', async () => {
-  const quitar = central.atender(LATIDO, () => {
-    quitar();
+  central.atenderUnaVez(LATIDO, () => {
     central.credenciales.token = 'otro-token';
     setConfig(local.db, 'slave_token', 'otro-token', { secret: true });
     return negar(401, 'UNAUTHENTICATED');
