@@ -3,8 +3,8 @@ import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import sharp from 'sharp';
-import { huellaDe } from '../../server/services/actualizaciones/descarga.ts';
 import { nombreDeInstalador } from '../../server/services/actualizaciones/publicadas.ts';
+import { sha256Archivo } from '../../server/services/copiaNube/firmas.ts';
 import { ejecutar } from './ejecutar.ts';
 
 interface Encargo {
@@ -57,7 +57,7 @@ export const entradaDe = async (version: string, instalador: string, notas = '')
     {
       name: basename(instalador),
       size: statSync(instalador).size,
-      digest: `sha256:${await huellaDe(instalador)}`,
+      digest: `sha256:${await sha256Archivo(instalador)}`,
       url: basename(instalador),
     },
   ],

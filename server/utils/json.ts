@@ -17,3 +17,6 @@ export const esRegistro = (valor: unknown): valor is Registro =>
 /** A replacer for `JSON.stringify`: the text no longer depends on the order in which the keys came. */
 export const conClavesEnOrden = (_clave: string, valor: unknown): unknown =>
   esRegistro(valor) ? Object.fromEntries(Object.entries(valor).sort(([a], [b]) => (a < b ? -1 : 1))) : valor;
+
+/** A field of an answer that should be a text; anything else reads as empty. */
+export const textoDe = (valor: unknown): string => (typeof valor === 'string' ? valor : '');

@@ -1,9 +1,10 @@
 // The folder of downloads: one installer, whole and checked, and the version that was last tried.
 import { createHash } from 'node:crypto';
-import { createReadStream, readFileSync, rmSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { crearAlarma, type Reloj } from '../../utils/reloj.ts';
+import { sha256Archivo } from '../copiaNube/firmas.ts';
 import { escribirEntero, PARCIAL, renombrar } from '../copias/archivos.ts';
 import { pedir, trozosDe } from './peticion.ts';
 import { nombreDeInstalador, type Publicada } from './publicadas.ts';
@@ -27,7 +28,7 @@ export async function descargar(publicada: Publicada, descarga: Descarga): Promi
   await mkdir(carpeta, { recursive: true });
   for (const otro of await readdir(carpeta))
     if (![nombre, INTENTO].includes(otro)) await borrar(join(carpeta, otro));
-  if ((await huellaDe(ruta).catch(() => null)) === publicada.huella) return ruta;
+  if ((await sha256Archivo(ruta).catch(() => null)) === publicada.huella) return ruta;
   try {
     await traer(publicada, ruta + PARCIAL, descarga);
     await renombrar(ruta + PARCIAL, ruta);
@@ -36,12 +37,6 @@ export async function descargar(publicada: Publicada, descarga: Descarga): Promi
     throw error;
   }
   return ruta;
-}
-
-export async function huellaDe(ruta: string): Promise<string> {
-  const huella = createHash('sha256');
-  for await (const trozo of createReadStream(ruta)) huella.update(trozo);
-  return huella.digest('hex');
 }
 
 export const anotarIntento = (carpeta: string, version: string): void =>

@@ -1,7 +1,7 @@
 // The list of releases, in GitHub's format wherever it is served.
 import type { CredencialesDeActualizacion } from '../../../comun/tipos/actualizaciones.ts';
 import paquete from '../../../package.json' with { type: 'json' };
-import { esRegistro, leerJson } from '../../utils/json.ts';
+import { esRegistro, leerJson, textoDe } from '../../utils/json.ts';
 import { conTope, type Reloj } from '../../utils/reloj.ts';
 import { direccionInsegura, type Origen, pedir, trozosDe } from './peticion.ts';
 
@@ -54,7 +54,6 @@ export const compararVersiones = (a: string, b: string): number =>
 export const nombreDeInstalador = (version: string): string => `Tavol-instalador-${version}.exe`;
 
 const listaIlegible = () => new Error('La lista de versiones no se puede leer.');
-const textoDe = (valor: unknown): string => (typeof valor === 'string' ? valor : '');
 
 async function leerLista(origen: Origen, signal: AbortSignal): Promise<string> {
   const trozos: Buffer[] = [];

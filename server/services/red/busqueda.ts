@@ -2,9 +2,10 @@
 // every address.
 import { PUERTO_POR_DEFECTO } from '../../../comun/direccionDeRed.ts';
 import type { BusquedaPrincipales, DireccionEnRed, PrincipalEnRed } from '../../../comun/tipos/puente.ts';
+import { textoDe } from '../../utils/json.ts';
 import { type EquipoPropio, ipsLan } from '../../utils/network.ts';
 import { crearMdns, type Mdns } from './mdns.ts';
-import { pedirInfo, textoDe } from './peticiones.ts';
+import { pedirInfo } from './peticiones.ts';
 
 export interface Busqueda {
   propio: EquipoPropio;

@@ -6,9 +6,9 @@ import type {
   DireccionPrincipal,
   FalloTerminal,
 } from '../../../comun/tipos/puente.ts';
-import { esRegistro } from '../../utils/json.ts';
+import { esRegistro, textoDe } from '../../utils/json.ts';
 import type { EquipoPropio } from '../../utils/network.ts';
-import { type Contestacion, pedirInfo, postJson, textoDe, urlDeTerminal } from './peticiones.ts';
+import { type Contestacion, pedirInfo, postJson, urlDeTerminal } from './peticiones.ts';
 
 interface Intento extends DireccionPrincipal {
   codigo: string;

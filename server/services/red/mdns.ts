@@ -4,10 +4,10 @@ import { isIPv4 } from 'node:net';
 import type { Bonjour, Service } from 'bonjour-service';
 import type { BusquedaPrincipales, PrincipalEnRed } from '../../../comun/tipos/puente.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
+import { textoDe } from '../../utils/json.ts';
 import { type EquipoPropio, interfacesIPv4, ipsLan } from '../../utils/network.ts';
 import { pausa, type Reloj, relojDelSistema } from '../../utils/reloj.ts';
 import { fueraDePeticion } from '../../utils/segundoPlano.ts';
-import { textoDe } from './peticiones.ts';
 
 export type DatosAnunciados = Omit<PrincipalEnRed, 'ip'>;
 

@@ -1,7 +1,7 @@
 // Requests to another PC or to the handover endpoint. None fails, and none follows a redirection: what they carry
 // is meant for that address alone.
 import type { DireccionEnRed } from '../../../comun/tipos/puente.ts';
-import { esRegistro, leerJson, type Registro } from '../../utils/json.ts';
+import { esRegistro, leerJson, type Registro, textoDe } from '../../utils/json.ts';
 
 export interface Contestacion {
   ok: boolean;
@@ -43,9 +43,6 @@ async function pedir(
     return { ok: false, status: 0, json: null };
   }
 }
-
-/** A field of an answer that should be a text; anything else reads as empty. */
-export const textoDe = (valor: unknown): string => (typeof valor === 'string' ? valor : '');
 
 /** The central server words its error code in several ways. */
 export function codigoDe(json: Registro | null): string | null {

@@ -2,12 +2,12 @@
 // code is redeemed. Neither the code nor the link is ever logged.
 import type { FinDeAlta } from '../../../../comun/tipos/tunel.ts';
 import type { Base } from '../../../db/sqlite.ts';
-import { leerJson } from '../../../utils/json.ts';
+import { leerJson, textoDe } from '../../../utils/json.ts';
 import { pausa, type Reloj } from '../../../utils/reloj.ts';
 import { getConfig } from '../../config/configService.ts';
 import { masterConfigurado, RELEVO_EN_CURSO } from '../../tunel/enlaceMaster.ts';
 import type { Tunel } from '../../tunel/iniciarTunel.ts';
-import { postJson, textoDe } from '../peticiones.ts';
+import { postJson } from '../peticiones.ts';
 import type { RelevoPendiente } from './solicitud.ts';
 
 export type Canje =

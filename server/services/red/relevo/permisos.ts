@@ -1,11 +1,10 @@
 // The permits that let a terminal take over. The principal gets them with each heartbeat and hands each terminal
 // its own when it greets. No token is ever logged.
 import type { Base } from '../../../db/sqlite.ts';
-import { esRegistro, leerJson } from '../../../utils/json.ts';
+import { esRegistro, leerJson, textoDe } from '../../../utils/json.ts';
 import { estadoSecreto, getConfig, revelarValor, setConfig } from '../../config/configService.ts';
 import { verificadorPinSupervisor } from '../../personal/supervisorService.ts';
 import type { Log } from '../../tunel/logger.ts';
-import { textoDe } from '../peticiones.ts';
 
 export interface Permiso {
   /** This terminal's id at the central server. */

@@ -2,10 +2,10 @@
 // central server allows it, offers to take its place.
 import type { DireccionEnRed, EstadoRelevo, RespuestaRelevo } from '../../../../comun/tipos/puente.ts';
 import { mensajeDe } from '../../../utils/fallo.ts';
-import { esRegistro, type Registro } from '../../../utils/json.ts';
+import { esRegistro, type Registro, textoDe } from '../../../utils/json.ts';
 import { crearAlarma, type Reloj } from '../../../utils/reloj.ts';
 import { enElActo } from '../../../utils/segundoPlano.ts';
-import { type Contestacion, textoDe } from '../peticiones.ts';
+import type { Contestacion } from '../peticiones.ts';
 import { leerPermiso, type Permiso } from './permisos.ts';
 import { crearComprobadorDePin } from './pinDeRelevo.ts';
 import { consultarEstado, type NegativaDeRelevo, type RelevoPendiente, solicitar } from './solicitud.ts';

@@ -1,6 +1,7 @@
 // What a terminal asks the central server's handover endpoint, straight over the internet.
+import { textoDe } from '../../../utils/json.ts';
 import { pausa, type Reloj } from '../../../utils/reloj.ts';
-import { type Contestacion, codigoDe, postJson, textoDe } from '../peticiones.ts';
+import { type Contestacion, codigoDe, postJson } from '../peticiones.ts';
 import type { Permiso } from './permisos.ts';
 
 export interface NegativaDeRelevo {

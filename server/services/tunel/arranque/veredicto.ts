@@ -1,7 +1,7 @@
 // What the link says of this PC while it starts, and why it fails, in plain words.
 import type { UltimoHeartbeat } from '../../../../comun/tipos/enlace.ts';
 import type { EstadoTunel } from '../../../../comun/tipos/tunel.ts';
-import type { Reloj } from '../../../utils/reloj.ts';
+import { pausa, type Reloj } from '../../../utils/reloj.ts';
 
 const ESPERA_VEREDICTO_MS = 20_000;
 const PAUSA_MS = 300;
@@ -40,7 +40,7 @@ export async function esperarVeredicto(
     if (hb?.ok) return 'ok';
     if (causa === 'clave_rechazada') return causa;
     if (reloj.ahora() >= limite) break;
-    await new Promise<void>((seguir) => reloj.programar(PAUSA_MS, seguir));
+    await pausa(reloj, PAUSA_MS);
   }
   return 'desconocido';
 }
