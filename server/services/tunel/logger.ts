@@ -1,6 +1,7 @@
 // The link's own rotating log. No secret reaches it, and writing never fails its caller.
 import { appendFileSync, existsSync, mkdirSync, readFileSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { mensajeDe } from '../../utils/fallo.ts';
 
 export type Log = Record<'info' | 'warn' | 'error', (mensaje: unknown) => void>;
 
@@ -61,6 +62,15 @@ export function crearLogger({
   }
 
   return { ruta, info: escribir('INFO'), warn: escribir('WARN'), error: escribir('ERROR'), leerUltimas };
+}
+
+/** For a step whose failure goes to the log, after `siFalla`, and must stop nothing else. */
+export async function intentarConLog(log: Log, siFalla: string, trabajo: () => unknown): Promise<void> {
+  try {
+    await trabajo();
+  } catch (error) {
+    log.error(`${siFalla}: ${mensajeDe(error)}`);
+  }
 }
 
 function redactar(texto: string, secretos: (string | null)[]): string {

@@ -5,7 +5,7 @@ import { esRegistro } from '../../../utils/json.ts';
 import { estaBajo } from '../../../utils/rutas.ts';
 import { enSegundoPlano } from '../../../utils/segundoPlano.ts';
 import { tokenCoincide } from '../../equipos/origenPeticion.ts';
-import type { Log } from '../logger.ts';
+import { intentarConLog, type Log } from '../logger.ts';
 import type { BuscarServicio, ServiciosDelEnlace } from '../serviciosDelEnlace.ts';
 import type { Credenciales } from './protocolo.ts';
 
@@ -81,13 +81,7 @@ export function crearAtencionDeAvisos(dependencias: Dependencias) {
   const pista =
     (consultar: () => unknown): Aviso =>
     async () => {
-      enSegundoPlano('tunel', async () => {
-        try {
-          await consultar();
-        } catch (error) {
-          log.error(`notify: ${mensajeDe(error)}`);
-        }
-      });
+      enSegundoPlano('tunel', () => intentarConLog(log, 'notify', consultar));
       return [202, { ok: true }];
     };
 

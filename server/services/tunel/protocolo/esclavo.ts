@@ -4,12 +4,12 @@ import { createHash } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import type { ResumenSincronizacion, UltimoHeartbeat } from '../../../../comun/tipos/enlace.ts';
 import type { EstadoTunel } from '../../../../comun/tipos/tunel.ts';
-import { mensajeDe } from '../../../utils/fallo.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { crearAlarma, type Reloj } from '../../../utils/reloj.ts';
 import { enElActo, intentar } from '../../../utils/segundoPlano.ts';
 import { usoEnviadoOk } from '../../red/revocarTerminales.ts';
 import { registrarConexionCorrecta } from '../enlaceMaster.ts';
+import { intentarConLog } from '../logger.ts';
 import type { MotivoCierre } from '../motivoCierre.ts';
 import { contar, type DatosDeEvento, encolar } from './colaEventos.ts';
 import { aplicarConfigRemota, estadoConfig, seguirConfigDe } from './configRemota.ts';
@@ -105,7 +105,7 @@ export function crearSincronizador(dependencias: Dependencias) {
       esperaPedidaS = resultado?.retryAfterS ?? 0;
       if (!resultado?.ok || detenido) return;
       aparte('tras el heartbeat', dependencias.alHeartbeatOk);
-      await sinFallar('error al enviar eventos', vaciar);
+      await intentarConLog(log, 'error al enviar eventos', vaciar);
       await sincronizarConfig(false);
     } finally {
       enCurso = false;
@@ -145,7 +145,7 @@ export function crearSincronizador(dependencias: Dependencias) {
     if (desfaseS > DESFASE_RELOJ_AVISO_S) {
       log.warn(`el reloj de este equipo difiere ${Math.round(desfaseS)} s del del master`);
     }
-    await sinFallar('no se pudo anotar la conexión', () => registrarConexionCorrecta(db));
+    await intentarConLog(log, 'no se pudo anotar la conexión', () => registrarConexionCorrecta(db));
     await respuestas.procesar(respuesta);
   }
 
@@ -223,16 +223,8 @@ export function crearSincronizador(dependencias: Dependencias) {
     } else avisar();
   }
 
-  async function sinFallar(siFalla: string, trabajo: () => unknown): Promise<void> {
-    try {
-      await trabajo();
-    } catch (error) {
-      log.error(`${siFalla}: ${mensajeDe(error)}`);
-    }
-  }
-
   const aparte = (siFalla: string, trabajo: () => unknown) =>
-    enElActo('tunel', () => sinFallar(siFalla, trabajo));
+    enElActo('tunel', () => intentarConLog(log, siFalla, trabajo));
 
   function resumen(): ResumenSincronizacion {
     const { version, hash, error, voz } = config();

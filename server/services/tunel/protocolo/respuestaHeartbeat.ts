@@ -1,9 +1,8 @@
 // Hands each field of a heartbeat's answer to its owner. The central server repeats every item of its lists
 // until a later heartbeat acknowledges it, so whatever fails here simply comes again.
-import { mensajeDe } from '../../../utils/fallo.ts';
 import { esRegistro, type Registro } from '../../../utils/json.ts';
 import { enElActo } from '../../../utils/segundoPlano.ts';
-import type { Log } from '../logger.ts';
+import { intentarConLog, type Log } from '../logger.ts';
 import type { Acks, BuscarServicio } from '../serviciosDelEnlace.ts';
 import type { CartasAnunciadas } from './cuerpoHeartbeat.ts';
 
@@ -64,13 +63,8 @@ export function crearRespuestaHeartbeat({ log, servicio, alTerminalesRevocados }
     anunciarCartas(registroDe(respuesta.carta), registroDe(respuesta.cartas));
   }
 
-  async function paso(nombre: string, trabajo: () => unknown): Promise<void> {
-    try {
-      await trabajo();
-    } catch (error) {
-      log.error(`${nombre} del heartbeat: ${mensajeDe(error)}`);
-    }
-  }
+  const paso = (nombre: string, trabajo: () => unknown) =>
+    intentarConLog(log, `${nombre} del heartbeat`, trabajo);
 
   function anunciarCartas(carta: Registro | null, cartas: Registro | null): void {
     anunciadas = {
@@ -82,13 +76,8 @@ export function crearRespuestaHeartbeat({ log, servicio, alTerminalesRevocados }
       },
     };
     if (!carta && !cartas) return;
-    enElActo('tunel', async () => {
-      try {
-        await servicio('cartaMaster')?.revisarCartas({ carta, cartas });
-      } catch (error) {
-        log.error(`cartas del master: ${mensajeDe(error)}`);
-      }
-    });
+    const revisar = () => servicio('cartaMaster')?.revisarCartas({ carta, cartas });
+    enElActo('tunel', () => intentarConLog(log, 'cartas del master', revisar));
   }
 
   return {
