@@ -4,6 +4,7 @@ import { esGrupoExtras as esTituloExtras } from '../../../comun/extras.ts';
 import { clave, colapsar } from '../../../comun/nombres.ts';
 import type { PasoFijo, TitulosPasos } from '../../../comun/tipos/producto.ts';
 import { CLAVES, MAX_TITULO } from '../../../comun/titulosPasos.ts';
+import { pluralizar } from '../pluralizar.ts';
 import { sinRepetidos } from '../sinRepetidos.ts';
 
 export interface OpcionEnEditor {
@@ -132,8 +133,5 @@ export const eurosEditablesONulo = (centimos: number | null | undefined): string
 export const centimosDeEuros = (texto: string): number => centimosDeTexto(texto) ?? 0;
 
 export const centimosONulo = (texto: string): number | null => centimosDeTexto(texto, { min: 0 });
-
-export const pluralizar = (n: number, singular: string, plural: string): string =>
-  `${n} ${n === 1 ? singular : plural}`;
 
 export const textoProductos = (n: number): string => pluralizar(n, 'producto', 'productos');

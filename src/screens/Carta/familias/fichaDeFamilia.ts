@@ -19,8 +19,8 @@ import {
   eurosEditables,
   eurosEditablesONulo,
   idLocal,
-  pluralizar,
 } from '../../../utils/catalogo/editorCarta.ts';
+import { pluralizar } from '../../../utils/pluralizar.ts';
 
 /** Prices are euros as typed. */
 export interface FilaDePrecio {

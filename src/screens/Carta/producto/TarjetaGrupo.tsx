@@ -13,10 +13,10 @@ import {
   type GrupoEnEditor,
   grupoConOpciones,
   opcionVacia,
-  pluralizar,
   resumenGrupo,
   textoCondicion,
 } from '../../../utils/catalogo/editorCarta.ts';
+import { pluralizar } from '../../../utils/pluralizar.ts';
 import formulario from '../formulario.module.css';
 import {
   anadirIngredientesComoOpciones,

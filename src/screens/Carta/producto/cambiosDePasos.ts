@@ -6,7 +6,6 @@ import {
   type GrupoEnEditor,
   grupoVacio,
   opcionVacia,
-  pluralizar,
 } from '../../../utils/catalogo/editorCarta.ts';
 import { clonarGrupo, eurosConPunto } from '../../../utils/catalogo/gruposEnEditor.ts';
 import {
@@ -17,6 +16,7 @@ import {
   ordenSinGrupo,
   secuenciaAOrden,
 } from '../../../utils/catalogo/ordenPasos.ts';
+import { pluralizar } from '../../../utils/pluralizar.ts';
 import type { Ficha } from './ficha.ts';
 
 export const secuenciaDe = ({ grupos, orden }: Ficha) => ordenPasos(grupos.length, orden);

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { EstadoGestion } from '../../../../comun/tipos/gestion.ts';
 import { Insignia } from '../../../components/Insignia.tsx';
-import { pluralizar } from '../../../utils/catalogo/editorCarta.ts';
+import { pluralizar } from '../../../utils/pluralizar.ts';
 import { Dato, Datos } from '../conexion/Datos.tsx';
 import { Ayuda } from '../piezas/Bloque.tsx';
 import estilos from './RastroDeGestion.module.css';

@@ -8,6 +8,7 @@ import {
   type ReglaImpresion,
 } from '../../../../comun/tipos/impresion.ts';
 import type { TipoPedido } from '../../../../comun/tipos/pedido.ts';
+import { pluralizar } from '../../../utils/pluralizar.ts';
 
 const MOMENTOS_IMPRESION: Readonly<Record<MomentoImpresion, { largo: string; corto: string }>> = {
   entrar: { largo: 'Al entrar el pedido', corto: 'al entrar el pedido' },
@@ -56,7 +57,7 @@ export const momentosDeTipo = (tipo: TipoPedido) =>
     label: MOMENTOS_IMPRESION[value].largo,
   }));
 
-export const textoCopias = (n: number): string => `${n} ${n === 1 ? 'copia' : 'copias'}`;
+export const textoCopias = (n: number): string => pluralizar(n, 'copia', 'copias');
 
 export const campoDeCocina = (id: number) => (id === 1 ? 'cocina1_cuando' : 'cocina2_cuando');
 

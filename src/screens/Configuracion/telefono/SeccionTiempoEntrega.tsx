@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { TiempoDeEntrega } from '../../../../comun/tipos/ajustes.ts';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
+import { pluralizar } from '../../../utils/pluralizar.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Ayuda, Bloque, Linea } from '../piezas/Bloque.tsx';
@@ -133,9 +134,7 @@ function Estimacion({ activo, ahora, pendientes }: TiempoDeEntrega) {
       <Ayuda>Tiempo estimado ahora</Ayuda>
       <b>{ahora ? `${ahora.minutos} min ` : '—'}</b>
       {ahora && `· «${ahora.texto}»`}
-      <Ayuda>
-        {ahora ? `${pendientes} ${pendientes === 1 ? 'pedido pendiente' : 'pedidos pendientes'}` : sinTiempo}
-      </Ayuda>
+      <Ayuda>{ahora ? pluralizar(pendientes, 'pedido pendiente', 'pedidos pendientes') : sinTiempo}</Ayuda>
     </div>
   );
 }
