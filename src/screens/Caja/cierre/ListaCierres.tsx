@@ -10,6 +10,7 @@ import { type Columna, Tabla } from '../../../components/Tabla.tsx';
 import { fechaHoraServidor } from '../../../utils/fechas.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
+import { traerALaVista } from '../../../utils/traerALaVista.ts';
 import { usarError } from '../../../utils/usarError.ts';
 import comunes from '../caja.module.css';
 import { Diferencia, Panel } from '../piezas.tsx';
@@ -23,9 +24,6 @@ interface PropsDeLista {
   nombreEquipo: NombreEquipo;
   onIrAHoy(): void;
 }
-
-const ponerALaVista = (detalle: HTMLElement | null): void =>
-  void detalle?.scrollIntoView({ block: 'nearest' });
 
 /** The close-outs of some days, newest first. */
 export function ListaCierres({ filtro, nombreEquipo, onIrAHoy }: PropsDeLista) {
@@ -96,7 +94,7 @@ export function ListaCierres({ filtro, nombreEquipo, onIrAHoy }: PropsDeLista) {
         />
       </Panel>
       {elegido && (
-        <div key={elegido.id} ref={ponerALaVista}>
+        <div key={elegido.id} ref={traerALaVista}>
           <DetalleCierre cierre={elegido} />
         </div>
       )}

@@ -7,6 +7,7 @@ import {
   type NombreDeArticulo,
   tipoArticulo,
 } from '../../../utils/catalogo/articulos.ts';
+import { traerALaVista } from '../../../utils/traerALaVista.ts';
 import estilos from './BuscadorArticulo.module.css';
 
 interface PropsDeBuscador {
@@ -18,8 +19,6 @@ interface PropsDeBuscador {
 }
 
 /** The list hangs from its field, inside the dialog: there the on-screen keyboard never covers it. */
-const traerALaVista = (lista: HTMLElement | null) => void lista?.scrollIntoView({ block: 'nearest' });
-
 export function BuscadorArticulo({ articulos, actual, excluido, alElegir }: PropsDeBuscador) {
   const [texto, ponerTexto] = useState('');
   const [enfocado, ponerEnfocado] = useState(false);

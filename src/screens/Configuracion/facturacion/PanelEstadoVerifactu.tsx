@@ -5,9 +5,9 @@ import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
+import { traerALaVista } from '../../../utils/traerALaVista.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import { Linea } from '../piezas/Bloque.tsx';
-import { traerALaVista } from '../piezas/Mensajes.tsx';
 
 const fechaDeCertificado = (fecha: string): string =>
   fecha ? new Date(fecha).toLocaleDateString('es-ES') : '—';

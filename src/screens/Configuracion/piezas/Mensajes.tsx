@@ -1,5 +1,6 @@
 import { Banda } from '../../../components/Banda.tsx';
 import { Vacio } from '../../../components/Vacio.tsx';
+import { traerALaVista } from '../../../utils/traerALaVista.ts';
 import type { Guardado } from './usarGuardado.ts';
 
 /** How the last action went. */
@@ -7,6 +8,7 @@ export function Mensajes({ de }: { de: Guardado }) {
   if (!de.error && !de.hecho) return null;
   return (
     <Banda
+      // A failure told below the edge of the screen would pass for a success.
       ref={de.error ? traerALaVista : undefined}
       tipo={de.error ? 'mal' : 'bien'}
       alCerrar={() => de.ponerError('')}
@@ -15,10 +17,6 @@ export function Mensajes({ de }: { de: Guardado }) {
     </Banda>
   );
 }
-
-/** A failure told below the edge of the screen would pass for a success. */
-export const traerALaVista = (banda: HTMLElement | null): void =>
-  void banda?.scrollIntoView({ block: 'nearest' });
 
 /** Stands in for data of `usarDatos` that have not come. A reload that fails says nothing: the shown data stay. */
 export function Carga({ de }: { de: { datos: unknown; error: string; cargando: boolean } }) {
