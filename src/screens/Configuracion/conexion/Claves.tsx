@@ -9,10 +9,10 @@ import { preguntar } from '../../../utils/preguntar.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Apartado, Ayuda, Linea } from '../piezas/Bloque.tsx';
+import { Huella } from '../piezas/Datos.tsx';
 import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 import estilos from './Conexion.module.css';
-import { Huella } from './Datos.tsx';
 
 export function ClaveDeEsteEquipo({ editando, version }: { editando: boolean; version: number }) {
   const claves = usarDatos((api) => api.getTunelClaves(), { claves: [version] });

@@ -9,12 +9,12 @@ import { CampoAjuste, type PropsDeCampoAjuste } from '../CampoAjuste.tsx';
 import { grupoDeAjustes } from '../configSchema.ts';
 import { Apartado, Ayuda, Linea } from '../piezas/Bloque.tsx';
 import { BotonGuardar } from '../piezas/BotonGuardar.tsx';
+import { Dato, Datos, Huella } from '../piezas/Datos.tsx';
 import { Mensajes } from '../piezas/Mensajes.tsx';
 import { usarCampos } from '../piezas/usarCampos.ts';
 import { ArranqueConWindows } from './ArranqueConWindows.tsx';
 import { ClaveDeEsteEquipo, ClaveDelServidor } from './Claves.tsx';
 import estilos from './Conexion.module.css';
-import { Dato, Datos, Huella } from './Datos.tsx';
 import { EstadoTecnicoConexion } from './EstadoTecnicoConexion.tsx';
 
 const DEFECTOS_CONEXION: Record<string, string> = {

@@ -3,7 +3,7 @@ import { Banda } from '../../../components/Banda.tsx';
 import { hace, MENSAJE_YA_NO_PRINCIPAL } from '../../../components/enlace/conexionTextos.ts';
 import { Insignia } from '../../../components/Insignia.tsx';
 import { Apartado, Ayuda, Linea } from '../piezas/Bloque.tsx';
-import { Dato, Datos } from './Datos.tsx';
+import { Dato, Datos } from '../piezas/Datos.tsx';
 
 const SEMAFORO = {
   verde: { etiqueta: 'Túnel abierto', tono: 'bien' },

@@ -64,7 +64,7 @@ export function PanelConexionCentral({ onCambiada }: PropsDeSeccion) {
       <Mensajes de={acciones} />
       {registro && (
         <div className={estilos.registro}>
-          <pre>{registro.join('\n') || 'Sin registros todavía.'}</pre>
+          <pre className={estilos.lineas}>{registro.join('\n') || 'Sin registros todavía.'}</pre>
         </div>
       )}
       <Boton

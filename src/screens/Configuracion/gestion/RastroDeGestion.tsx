@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 import type { EstadoGestion } from '../../../../comun/tipos/gestion.ts';
 import { Insignia } from '../../../components/Insignia.tsx';
 import { pluralizar } from '../../../utils/pluralizar.ts';
-import { Dato, Datos } from '../conexion/Datos.tsx';
 import { Ayuda } from '../piezas/Bloque.tsx';
+import { Dato, Datos } from '../piezas/Datos.tsx';
 import estilos from './RastroDeGestion.module.css';
 import { fechaHoraGestion, haceTiempo } from './textosGestion.ts';
 

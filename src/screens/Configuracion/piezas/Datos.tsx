@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import estilos from './Conexion.module.css';
+import estilos from './Datos.module.css';
 
 /** A list of `Dato`. */
 export const Datos = ({ children }: { children: ReactNode }) => <dl className={estilos.datos}>{children}</dl>;
