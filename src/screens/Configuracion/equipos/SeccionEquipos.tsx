@@ -11,7 +11,7 @@ import { Apartado, Ayuda, Bloque, Linea } from '../piezas/Bloque.tsx';
 import { Eleccion } from '../piezas/Controles.tsx';
 import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
-import { cajaQueRecibe, candidatasDe, SelectorCajaDestino } from './cajasDeEquipos.tsx';
+import { cajaQueRecibe, estaSinRelevo, SelectorCajaDestino } from './cajasDeEquipos.tsx';
 
 export function SeccionEquipos() {
   const lista = usarDatos((api) => api.getEquipos(), { eventos: ['equipos:conexion', 'equipos:cambio'] });
@@ -50,7 +50,7 @@ function AjustesEquipo({ equipo, equipos, esEste, alGuardar }: PropsDeEquipo) {
   const guardado = usarGuardado({ conCancelado: true });
   const cambiar = (cambios: CambiosDeEquipo) =>
     guardado.guardar(() => clienteApi.guardarEquipo(id, cambios).then(alGuardar));
-  const sinRelevo = principal && cajaPropia && candidatasDe(equipos).length === 0;
+  const sinRelevo = estaSinRelevo(equipo, equipos);
   const deTerminal = conectado ? 'Terminal conectado' : 'Terminal sin conexión';
   return (
     <Apartado

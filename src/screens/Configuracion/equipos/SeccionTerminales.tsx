@@ -14,7 +14,7 @@ import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 import {
   cajaQueRecibe,
-  candidatasDe,
+  estaSinRelevo,
   nombreDeCaja,
   type PropsDeCaja,
   SelectorCajaDestino,
@@ -137,7 +137,7 @@ const Conexion = ({ conectado, ultimo_visto, ultima_ip }: TerminalEnLista) => (
 function CasillaCaja(props: PropsDeCaja) {
   const { equipo, equipos, disabled, cambiar } = props;
   const { nombre, principal, cajaPropia } = equipo;
-  const sinRelevo = principal && cajaPropia && candidatasDe(equipos).length === 0;
+  const sinRelevo = estaSinRelevo(equipo, equipos);
   return (
     <>
       <Interruptor

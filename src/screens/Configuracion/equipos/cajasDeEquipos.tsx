@@ -3,8 +3,12 @@ import type { CambiosDeEquipo, EquipoConectado } from '../../../../comun/tipos/e
 import { Eleccion } from '../piezas/Controles.tsx';
 
 /** The terminals that can receive the principal's money. */
-export const candidatasDe = (equipos: readonly EquipoConectado[]): EquipoConectado[] =>
+const candidatasDe = (equipos: readonly EquipoConectado[]): EquipoConectado[] =>
   equipos.filter(({ principal, cajaPropia, estado }) => !principal && cajaPropia && estado !== 'revocado');
+
+/** The principal cannot give up its till while no terminal could take its money. */
+export const estaSinRelevo = (equipo: EquipoConectado, equipos: readonly EquipoConectado[]): boolean =>
+  equipo.principal && equipo.cajaPropia && candidatasDe(equipos).length === 0;
 
 export const nombreDeCaja = (equipos: readonly EquipoConectado[], id: string | undefined): string =>
   equipos.find((equipo) => equipo.id === id)?.nombre ?? id ?? '';
