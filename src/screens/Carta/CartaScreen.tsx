@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Banda } from '../../components/Banda.tsx';
+import { BandaDeError } from '../../components/BandaDeError.tsx';
 import { Grupo } from '../../components/Grupo.tsx';
 import { usarAjustes } from '../../utils/ajustes/ajustes.ts';
 import { recordarEstado } from '../../utils/memoria.ts';
@@ -40,11 +41,7 @@ export function CartaScreen() {
   );
   const bandas = (
     <>
-      {avisos.error && (
-        <Banda tipo="mal" alCerrar={() => avisos.ponerError('')}>
-          {avisos.error}
-        </Banda>
-      )}
+      <BandaDeError {...avisos} />
       {avisos.hecho && (
         <Banda tipo="bien" alCerrar={() => avisos.ponerHecho('')}>
           {avisos.hecho}
