@@ -7,6 +7,7 @@ import { getConfig } from '../config/configService.ts';
 import { A_FONDO } from '../copias/archivos.ts';
 import { enHilo } from '../copias/enHilo.ts';
 import { porTurno } from '../copias/entorno.ts';
+import { aIsoZ } from '../tunel/protocolo/protocolo.ts';
 
 const MAX_BYTES = 100 * 1024 * 1024;
 
@@ -32,7 +33,7 @@ export const prepararCopia = (db: Base, opciones: OpcionesDeCopiaNube = {}) =>
     const { carpeta, limpiar } = await carpetaTemporal(directorioTemporal, 'tavol-copia-nube-');
     try {
       const ruta = join(carpeta, 'copia.sqlite');
-      const tomadaEn = `${new Date(ahora()).toISOString().slice(0, 19)}Z`;
+      const tomadaEn = aIsoZ(ahora());
       const escrita = await aparte('escribirCopia', {
         ...{ ...resto, ruta, tomadaEn, maxBytes },
         rutaBase: db.ruta,
