@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
 import { type CopiaNube, crearCopiaNube } from '../server/services/copiaNube/copiaNube.ts';
-import { sha256De } from '../server/services/copiaNube/firmas.ts';
+import { sha256De } from '../server/utils/huella.ts';
 import { abrirCentral, type Central, negar, tunelDe } from './central.ts';
 import { guardarCopias } from './copias.ts';
 import { crearRelojDePrueba, type RelojDePrueba } from './reloj.ts';

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import type { Base } from '../server/db/sqlite.ts';
 import type { OpcionesServidor } from '../server/montaje/servidor.ts';
-import { sha256De } from '../server/services/copiaNube/firmas.ts';
+import { sha256De } from '../server/utils/huella.ts';
 import { type Central, type Llamada, negar } from './central.ts';
 import { abrirRestaurante } from './restaurante.ts';
 

@@ -1,6 +1,6 @@
 // The one client of the online-menu service. It keeps nothing and never retries: its callers decide.
-import { createHash } from 'node:crypto';
 import type { Base } from '../../db/sqlite.ts';
+import { sha256De } from '../../utils/huella.ts';
 import { esRegistro, leerJson, type Registro } from '../../utils/json.ts';
 import { crearAlarma, type Reloj } from '../../utils/reloj.ts';
 import { getConfig } from '../config/configService.ts';
@@ -60,7 +60,7 @@ export function crearCliente({ url, token }: { url: string | null; token: string
 
   return {
     /** Tells one shop from another; it is too short to give the token away. */
-    destino: createHash('sha256').update(`${url}\n${token}`).digest('hex').slice(0, 8),
+    destino: sha256De(`${url}\n${token}`).slice(0, 8),
     /** The service takes this call as the restaurant's heartbeat. */
     pedidos: () => llamar('GET', '/pedidos'),
     ack: (id: number) => enviar('POST', `/pedidos/${id}/ack`, {}),

@@ -1,8 +1,8 @@
 // One upload: the service's copy of the menu and its photos is made equal to ours, sending only what changed.
-import { createHash } from 'node:crypto';
 import type { SubidaDeCarta } from '../../../comun/tipos/cartaWeb.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
+import { sha256De } from '../../utils/huella.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 import { type ClienteCartaWeb, ErrorCartaWeb } from './cartaWebCliente.ts';
 import { construirCarta, refDeProducto } from './construirCarta.ts';
@@ -43,7 +43,7 @@ export async function sincronizarCarta(
     return { resultado, pendiente: false };
   }
 
-  const huella = createHash('sha256').update(JSON.stringify(carta)).digest('hex');
+  const huella = sha256De(JSON.stringify(carta));
   if (forzar || huella !== huellaAnterior) {
     await cliente.subirCarta(carta);
     resultado.subida = true;

@@ -5,9 +5,10 @@ import { extname, join } from 'node:path';
 import { mb } from '../../../comun/megas.ts';
 import { type Base, instantanea, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { sha256De } from '../../utils/huella.ts';
 import { type ArchivoDeCopia, listarFotos, PLANTILLA } from '../copias/archivos.ts';
 import { conBaseSuelta, estaVacia, resumir } from '../copias/baseSuelta.ts';
-import { huellaContenido, sha256Archivo, sha256De } from './firmas.ts';
+import { huellaContenido, sha256Archivo } from './firmas.ts';
 import type { OpcionesDeCopiaNube } from './prepararCopia.ts';
 
 /** Room below the limit for overflow pages, indexes and the table of information. */

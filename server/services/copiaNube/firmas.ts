@@ -1,9 +1,6 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 
-export const sha256De = (datos: string | Uint8Array): string =>
-  createHash('sha256').update(datos).digest('hex');
-
 export async function sha256Archivo(ruta: string, desde = 0): Promise<string> {
   const suma = createHash('sha256');
   for await (const trozo of createReadStream(ruta, { start: desde, highWaterMark: 256 * 1024 }))

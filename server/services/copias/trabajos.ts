@@ -1,11 +1,11 @@
 // What the local copies and the restore have a thread do.
-import { createHash } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { ResumenDeCopia } from '../../../comun/tipos/copias.ts';
 import { abrirArchivo, type Base, instantanea, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { sha256De } from '../../utils/huella.ts';
 import { leerJson } from '../../utils/json.ts';
 import { BASE, esRutaDeFoto, esRutaSegura, FOTOS, PLANTILLA, volcarAlDisco } from './archivos.ts';
 import { conBaseSuelta, estaDanada, hayTabla, resumir } from './baseSuelta.ts';
@@ -97,7 +97,7 @@ function sacarFicheros(db: Base, carpeta: string): string[] {
       continue;
     }
     const contenido = (fila.contenido ?? '') as Uint8Array | string;
-    if (fila.sha256 && createHash('sha256').update(contenido).digest('hex') !== fila.sha256)
+    if (fila.sha256 && sha256De(contenido) !== fila.sha256)
       throw fallo(`La copia está dañada: «${ruta}» no coincide con su firma`, 400);
     mkdirSync(dirname(join(carpeta, nombre)), { recursive: true });
     writeFileSync(join(carpeta, nombre), contenido, { flag: 'wx', flush: true });

@@ -1,8 +1,9 @@
 // Who may open the management web's API: the switch, the owner's key and the key that the central server grants.
-import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
+import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { MAX_CLAVE, MIN_CLAVE } from '../../../comun/tipos/gestion.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { sha256De } from '../../utils/huella.ts';
 import { borrarConfig, getConfig, revelarValor, setConfig } from '../config/configService.ts';
 import { saltarTrasRestaurar } from './secuencias.ts';
 
@@ -39,7 +40,7 @@ export const estaHabilitada = (db: Base): boolean => estaActiva(db) && hayClave(
 /** Both comparisons always run, so the time taken does not tell which key was tried. */
 export function claveCoincide(db: Base, recibida: string | undefined): boolean {
   if (!recibida) return false;
-  const suya = Buffer.from(hashDe(recibida));
+  const suya = Buffer.from(sha256De(recibida));
   return [asegurarHashClave(db), hashGuardado(db, K.claveMasterHash)]
     .map((hash) => hash !== null && timingSafeEqual(suya, Buffer.from(hash)))
     .includes(true);
@@ -50,8 +51,6 @@ export const tieneClave = (db: Base): boolean => asegurarHashClave(db) !== null;
 export const hayConcesion = (db: Base): boolean => hashGuardado(db, K.claveMasterHash) !== null;
 
 const hayClave = (db: Base): boolean => hayConcesion(db) || tieneClave(db);
-
-const hashDe = (clave: string): string => createHash('sha256').update(clave).digest('hex');
 
 /** The hash travels in copies of the base, where the encrypted key cannot be read. */
 function hashGuardado(db: Base, clave: string): string | null {
@@ -65,8 +64,8 @@ function asegurarHashClave(db: Base): string | null {
   if (guardado) return guardado;
   const { valor } = revelarValor(db, K.clave);
   if (valor.length < MIN_CLAVE) return null;
-  setConfig(db, K.claveHash, hashDe(valor));
-  return hashDe(valor);
+  setConfig(db, K.claveHash, sha256De(valor));
+  return sha256De(valor);
 }
 
 /** Any change by the owner makes the switch the owner's: withdrawing the grant no longer turns it off. */
@@ -97,7 +96,7 @@ function guardarClave(db: Base, clave: string): void {
   const motivo = validarClave(clave);
   if (motivo) throw fallo(motivo, 400);
   setConfig(db, K.clave, clave, { secret: true });
-  setConfig(db, K.claveHash, hashDe(clave));
+  setConfig(db, K.claveHash, sha256De(clave));
 }
 
 export function revelarClave(db: Base): string {
@@ -120,9 +119,9 @@ export function aplicarClaveMaster(db: Base, clave: string | null, poner = setCo
     return;
   }
   poner(db, K.claveMaster, clave, { secret: true });
-  poner(db, K.claveMasterHash, hashDe(clave));
+  poner(db, K.claveMasterHash, sha256De(clave));
   // The same grant comes with every later configuration, and must not undo the owner's choice.
-  if (hashDe(clave) === anterior) return;
+  if (sha256De(clave) === anterior) return;
   borrarConfig(db, K.apagadaPorUsuario);
   encenderPorMaster(db, poner);
 }

@@ -1,7 +1,7 @@
 // Everybody who may log into the central server's delivery web: the app's users, then the web's own accesses.
-import { createHash } from 'node:crypto';
 import { colapsar } from '../../../comun/nombres.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
+import { sha256De } from '../../utils/huella.ts';
 import { leerJson } from '../../utils/json.ts';
 import { getConfig } from '../config/configService.ts';
 import { ROLES_CON_PIN_EN_MASTER } from '../personal/usuariosService.ts';
@@ -51,7 +51,7 @@ export function construirFoto(db: Base, avisar: (mensaje: string) => void) {
     }));
   return {
     usuarios,
-    huella: createHash('sha256').update(JSON.stringify(usuarios)).digest('hex'),
+    huella: sha256De(JSON.stringify(usuarios)),
     /** Nobody here and nobody there. An empty list is news when the central server has somebody to delete. */
     vacia: !usuarios.length && !conocidos.size,
   };

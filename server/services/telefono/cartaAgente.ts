@@ -1,12 +1,12 @@
 // The menu as the voice agents read it, prices in euros. The order of the keys is part of the contract: the own
 // voice's fingerprint is taken of the very text. The outside agent's form never gains a key.
-import { createHash } from 'node:crypto';
 import { nombresAlergenos } from '../../../comun/alergenos.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { GrupoDeProducto, OpcionDeGrupo } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { sha256De } from '../../utils/huella.ts';
 import { alergenosDeProductos } from '../catalogo/alergenosService.ts';
 import { productosDelCanal } from '../catalogo/canalesService.ts';
 import { extrasDeProductos } from '../catalogo/extrasService.ts';
@@ -28,7 +28,7 @@ export const cartaParaAgente = (db: Base): object[] => construirCarta(db, 'telef
 export function cartaParaVoz(db: Base, canal: Canal): { hash: string; documento: string } {
   const lista = construirCarta(db, canal, true);
   const productos = JSON.stringify(lista);
-  const hash = createHash('sha256').update(productos).digest('hex').slice(0, 32);
+  const hash = sha256De(productos).slice(0, 32);
   // The central server expects that key of a restaurant without a menu.
   const vacia = lista.length ? '' : ',"categorias":[]';
   return {

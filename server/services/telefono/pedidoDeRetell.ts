@@ -1,8 +1,8 @@
 // The outside agent's order. It sends a request again when it misses the answer, and with no request key: the same
 // order in the same call is a repeat, while a caller who then orders something else gets a second one.
-import { createHash } from 'node:crypto';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { sha256De } from '../../utils/huella.ts';
 import { conClavesEnOrden, esRegistro, type Registro } from '../../utils/json.ts';
 import { argumentosDe, crearPedidoDeAgente } from './pedidoDeVoz.ts';
 import { soloTexto } from './vozInterna.ts';
@@ -54,5 +54,5 @@ function claveDeEncargo(cuerpo: Registro): string | null {
   if (!llamada) return null;
   const args = argumentosDe(cuerpo);
   const texto = JSON.stringify([llamada, ...DEL_ENCARGO.map((campo) => args[campo])], conClavesEnOrden);
-  return createHash('sha256').update(texto).digest('hex');
+  return sha256De(texto);
 }
