@@ -1,6 +1,7 @@
 // The menu in the format of the online-menu service and within its limits. The order of the keys enters its hash.
 import type { GrupoDeProducto, Producto } from '../../../comun/tipos/producto.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { recortar } from '../../utils/recortar.ts';
 import { alergenosDeProductos } from '../catalogo/alergenosService.ts';
 import { condicionSql } from '../catalogo/canalesService.ts';
 import { gruposDeProductos } from '../catalogo/gruposService.ts';
@@ -47,7 +48,7 @@ export function construirCarta(db: Base) {
     } else {
       categorias.getOrInsert(categoria_id, {
         ref: `C${categoria_id}`,
-        nombre: cortar(fila.familia, 60) || `Categoría ${categoria_id}`,
+        nombre: recortar(fila.familia, 60) || `Categoría ${categoria_id}`,
         orden: categorias.size + 1,
       });
       productos.push(productoParaWeb(fila, productos.length));
@@ -69,13 +70,13 @@ function prepararProductos(db: Base, filas: readonly Fila[], advertencias: strin
   return ({ id, nombre, ...fila }: Fila, orden: number) => ({
     ref: refDeProducto(id),
     categoria: `C${fila.categoria_id}`,
-    nombre: cortar(nombre, 80),
+    nombre: recortar(nombre, 80),
     precio_cents: fila.precio,
     canales: ['web'],
     disponible:
       Boolean(fila.disponible) && !(conStock && fila.stock_gestionado && (fila.stock_actual ?? 0) <= 0),
     orden,
-    descripcion: siHay(cortar(fila.descripcion, 400)),
+    descripcion: siHay(recortar(fila.descripcion, 400)),
     ingredientes: siHay(textosCortos(ingredientes.get(id))),
     alergenos: siHay(alergenos.get(id) ?? []),
     opciones: siHay(
@@ -96,7 +97,7 @@ function gruposParaWeb(pasos: readonly GrupoDeProducto[], advertir: (aviso: stri
         `el paso "${paso.nombre}" solo sale en Tavol si en «${grupo}» se elige «${opcion}»; en la carta web se publica siempre y sin obligar a elegir`,
       );
     }
-    const nombre = cortar(paso.nombre, 60);
+    const nombre = recortar(paso.nombre, 60);
     const todas = opcionesParaWeb(paso, advertir);
     if (!nombre || !todas.length) continue;
     const opciones = todas.slice(0, MAX_OPCIONES_DE_GRUPO);
@@ -119,7 +120,7 @@ function gruposParaWeb(pasos: readonly GrupoDeProducto[], advertir: (aviso: stri
 
 const opcionesParaWeb = ({ opciones }: GrupoDeProducto, advertir: (aviso: string) => void) =>
   opciones.flatMap(({ id, suplemento, agotada, ...opcion }) => {
-    const texto = cortar(opcion.texto, 80);
+    const texto = recortar(opcion.texto, 80);
     if (!texto) return [];
     if (esImporte(suplemento)) return [{ ref: `O${id}`, texto, suplemento_cents: suplemento, agotada }];
     advertir(`la opción "${texto}" no se publica: suplemento fuera de rango`);
@@ -129,15 +130,8 @@ const opcionesParaWeb = ({ opciones }: GrupoDeProducto, advertir: (aviso: string
 const esImporte = (centimos: number): boolean =>
   Number.isInteger(centimos) && Math.abs(centimos) <= MAX_CENTIMOS;
 
-/** A cut through an emoji drops its other half too: half of one is no valid text. */
-export const cortar = (texto: string | null, largo: number): string =>
-  (texto ?? '')
-    .trim()
-    .slice(0, largo)
-    .replace(/[\uD800-\uDBFF]$/, '');
-
 const textosCortos = (textos: readonly string[] = []): string[] =>
-  textos.map((texto) => cortar(texto, 60)).filter(Boolean);
+  textos.map((texto) => recortar(texto, 60)).filter(Boolean);
 
 /** JSON leaves out a key whose value is undefined. */
 const siHay = <T extends { length: number }>(valor: T): T | undefined => (valor.length ? valor : undefined);

@@ -4,11 +4,11 @@ import type { FilaLinea, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, guardarSinMas, transaccion } from '../../db/sqlite.ts';
 import { numeroDe, sinValor, textoOpcional } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { recortar } from '../../utils/recortar.ts';
 import { cambiarPedido } from '../pedidos/cambiarPedido.ts';
 import { actualizarEstado } from '../pedidos/estadosPedido.ts';
 import { moverStockDeLinea } from '../pedidos/stockDePedido.ts';
 import type { ClienteCartaWeb } from './cartaWebCliente.ts';
-import { cortar } from './construirCarta.ts';
 import { type FilaWeb, leerFila } from './pedidosWeb.ts';
 
 export async function aceptarPedidoWeb(
@@ -37,7 +37,7 @@ export async function rechazarPedidoWeb(
   motivoEscrito: unknown,
 ): Promise<PedidoCompleto> {
   const fila = exigirRechazable(filaDe(db, pedidoId));
-  const motivo = cortar(textoOpcional(motivoEscrito, 'El motivo'), MAX_MOTIVO_WEB) || null;
+  const motivo = recortar(textoOpcional(motivoEscrito, 'El motivo'), MAX_MOTIVO_WEB) || null;
   await cliente.rechazar(idEnLaTienda(db, fila, cliente), motivo);
   const pedido = transaccion(db, () => {
     const { estado_web, pedido_id } = exigirRechazable(leerFila(db, fila.id));

@@ -3,9 +3,9 @@ import { colapsar } from '../../../comun/nombres.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { sha256De } from '../../utils/huella.ts';
 import { leerJson } from '../../utils/json.ts';
+import { recortar } from '../../utils/recortar.ts';
 import { getConfig } from '../config/configService.ts';
 import { ROLES_CON_PIN_EN_MASTER } from '../personal/usuariosService.ts';
-import { recortar } from './valores.ts';
 
 const MAX_USUARIOS = 200;
 

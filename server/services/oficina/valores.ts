@@ -24,13 +24,6 @@ export const instante = (...textos: (string | null | undefined)[]): string =>
 export const fechaAeat = (texto: string | null | undefined): string | null =>
   texto && /^\d\d-\d\d-\d{4}$/.test(texto) ? texto.split('-').reverse().join('-') : null;
 
-/** Trimmed and cut, never through the middle of an emoji. */
-export const recortar = (valor: string | number | null | undefined, maximo: number): string =>
-  String(valor ?? '')
-    .trim()
-    .slice(0, maximo)
-    .replace(/[\ud800-\udbff]$/, '');
-
 /** Leaves out what is absent, null or an empty text. Zero, false and empty lists stay. */
 export const sinVacios = (campos: Registro): Registro =>
   Object.fromEntries(Object.entries(campos).filter(([, valor]) => !sinValor(valor)));

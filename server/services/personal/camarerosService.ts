@@ -5,6 +5,7 @@ import type { Camarero } from '../../../comun/tipos/camarero.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { numeroDe, sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { recortar } from '../../utils/recortar.ts';
 
 const MAX_NOMBRE = 40;
 
@@ -86,10 +87,7 @@ export function obtenerCamarero(db: Base, id: number): FilaCamarero {
 const publico = ({ id, nombre, activo }: FilaCamarero): Camarero => ({ id, nombre, activo: activo === 1 });
 
 function exigirNombre(valor: unknown): string {
-  // The cut may fall inside a character of two units: that character goes.
-  const nombre = colapsar(valor)
-    .slice(0, MAX_NOMBRE)
-    .replace(/[\ud800-\udbff]$/, '');
+  const nombre = recortar(colapsar(valor), MAX_NOMBRE);
   if (!nombre) throw fallo('El nombre es obligatorio', 400);
   return nombre;
 }

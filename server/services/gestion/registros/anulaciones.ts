@@ -2,8 +2,9 @@
 
 import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { Base } from '../../../db/sqlite.ts';
+import { recortar } from '../../../utils/recortar.ts';
 import type { RegistroDeOficina } from '../../oficina/oficinaPayloads.ts';
-import { euros, isoZ, recortar, sinVacios } from '../../oficina/valores.ts';
+import { euros, isoZ, sinVacios } from '../../oficina/valores.ts';
 import type { Marca } from '../consolidar.ts';
 import { rotuloDe } from './equipos.ts';
 

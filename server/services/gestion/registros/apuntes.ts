@@ -3,8 +3,9 @@
 import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
+import { recortar } from '../../../utils/recortar.ts';
 import { idProducto } from '../../catalogo/idsEstables.ts';
-import { euros, isoZ, recortar, sinVacios } from '../../oficina/valores.ts';
+import { euros, isoZ, sinVacios } from '../../oficina/valores.ts';
 import { rotuloDe } from './equipos.ts';
 
 type Apunte<N extends string, T extends string> = Record<'id' | 'gseq', number> &

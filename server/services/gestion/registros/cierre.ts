@@ -4,12 +4,13 @@ import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { FotoDelPeriodo } from '../../../../comun/tipos/informeCierre.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { leerJson, type Registro } from '../../../utils/json.ts';
+import { recortar } from '../../../utils/recortar.ts';
 import { detalleDeCierre } from '../../caja/arqueoService.ts';
 import { generar, SECCIONES } from '../../caja/informesCierreService.ts';
 import { type FilaCierre, leerCierre } from '../../caja/periodosCaja.ts';
 import { leerHoras } from '../../config/jornadaService.ts';
 import { construirRegistro, type RegistroDeOficina } from '../../oficina/oficinaPayloads.ts';
-import { euros, isoZ, recortar, sinVacios } from '../../oficina/valores.ts';
+import { euros, isoZ, sinVacios } from '../../oficina/valores.ts';
 import { rotuloDe } from './equipos.ts';
 
 export function cierreGestion(db: Base, ref: string): RegistroDeOficina | null {

@@ -1,6 +1,6 @@
 import type { Base } from '../../../db/sqlite.ts';
+import { recortar } from '../../../utils/recortar.ts';
 import { nombreDeEquipo } from '../../equipos/equiposService.ts';
-import { recortar } from '../../oficina/valores.ts';
 
 /** The name under which a device or till travels; empty when none is recorded. */
 export const rotuloDe = (db: Base, equipo: string | null | undefined): string =>

@@ -1,10 +1,10 @@
 // An invoice for the management web: the office's record without its PDF, which is asked for by id.
 import type { Base } from '../../../db/sqlite.ts';
 import type { Lector } from '../../../lector/lector.ts';
+import { recortar } from '../../../utils/recortar.ts';
 import { construirRegistro, type RegistroDeOficina } from '../../oficina/oficinaPayloads.ts';
 import { pdfDeRegistro } from '../../oficina/pdfDeRegistro.ts';
 import { cliente, leerPropia } from '../../oficina/registros/factura.ts';
-import { recortar } from '../../oficina/valores.ts';
 
 const LETRA_DE_MARCA: Record<string, string> = { F: 'v', P: 'f', Q: 'q' };
 

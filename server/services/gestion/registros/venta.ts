@@ -7,19 +7,12 @@ import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { FilaPedido } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
+import { recortar } from '../../../utils/recortar.ts';
 import { detalleDeLinea } from '../../catalogo/detalleLinea.ts';
 import { idProducto } from '../../catalogo/idsEstables.ts';
 import type { RegistroDeOficina } from '../../oficina/oficinaPayloads.ts';
 import { facturaVigente, formaDeLosCobros, nombreDe } from '../../oficina/registros/venta.ts';
-import {
-  CANAL_DE_ORIGEN,
-  canalDe,
-  euros,
-  instante,
-  isoZ,
-  recortar,
-  sinVacios,
-} from '../../oficina/valores.ts';
+import { CANAL_DE_ORIGEN, canalDe, euros, instante, isoZ, sinVacios } from '../../oficina/valores.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../../pedidos/productosInternos.ts';
 import { rotuloDe } from './equipos.ts';
 

@@ -2,7 +2,8 @@
 import { PORCENTAJE_CONSUMO } from '../../../../comun/consumoPersonal.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
-import { euros, instante, recortar, sinVacios } from '../valores.ts';
+import { recortar } from '../../../utils/recortar.ts';
+import { euros, instante, sinVacios } from '../valores.ts';
 
 type Numeros<C extends string> = Record<C, number>;
 type Textos<C extends string> = Record<C, string | null>;

@@ -5,8 +5,9 @@ import type { DesgloseIva, FilaFactura, LineaFactura, TipoFactura } from '../../
 import type { FilaPedido } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
+import { recortar } from '../../../utils/recortar.ts';
 import { verifactuActivo } from '../../verifactu/estado.ts';
-import { canalDe, desglose, euros, type GrupoDeIva, instante, recortar, sinVacios } from '../valores.ts';
+import { canalDe, desglose, euros, type GrupoDeIva, instante, sinVacios } from '../valores.ts';
 import { lineasDe } from './lineas.ts';
 
 const MAX_TIPOS_DE_IVA = 10;

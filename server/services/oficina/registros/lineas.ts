@@ -4,8 +4,9 @@ import { clave } from '../../../../comun/nombres.ts';
 import { partesDeNota } from '../../../../comun/notas.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
+import { recortar } from '../../../utils/recortar.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../../pedidos/productosInternos.ts';
-import { euros, recortar, sinVacios } from '../valores.ts';
+import { euros, sinVacios } from '../valores.ts';
 
 const MAX_MODIFICADORES = 30;
 

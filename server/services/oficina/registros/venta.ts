@@ -1,10 +1,11 @@
 import type { FilaPedido } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { leerJson, type Registro } from '../../../utils/json.ts';
+import { recortar } from '../../../utils/recortar.ts';
 import type { CopiaDePedido } from '../../pedidos/auditoriaService.ts';
 import { leerLineasBorradas } from '../../pedidos/pedidosBorrados.ts';
 import type { ContextoDeVenta } from '../oficinaPayloads.ts';
-import { canalDe, euros, instante, recortar, sinVacios } from '../valores.ts';
+import { canalDe, euros, instante, sinVacios } from '../valores.ts';
 import { type LineaVendida, lineaDeVenta, lineasDe } from './lineas.ts';
 
 const MAX_LINEAS = 200;
