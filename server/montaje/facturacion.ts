@@ -1,6 +1,6 @@
 import { compartir } from '../compartidos.ts';
 import { crearDocumentos } from '../services/facturacion/documentos/documentos.ts';
-import { papelDeRegistro } from '../services/oficina/pdfDeRegistro.ts';
+import { papelDeRegistro } from '../services/oficina/papelDeRegistro.ts';
 import { abridorReal } from '../utils/abridor.ts';
 import type { Iniciador } from './servidor.ts';
 

@@ -1,17 +1,12 @@
 // The PDF that goes with an invoice's record.
 import { type Base, motivoDeFallo } from '../../db/sqlite.ts';
 import type { Lector } from '../../lector/lector.ts';
-import { type Fallo, fallo } from '../../utils/fallo.ts';
+import type { Fallo } from '../../utils/fallo.ts';
 import { direccionLocal, ivaLocal, leerDato, nombreLocal } from '../config/datosLocal.ts';
-import { leerAjustes } from '../facturacion/ajustes.ts';
-import type { FacturaEnTicket } from '../facturacion/documentos/rotulos.ts';
-import { formaDePago } from '../facturacion/facturacionService.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { verifactuActivo } from '../verifactu/estado.ts';
 import type { DatosDePdfFactura } from '../verifactu/facturaPdf.ts';
 import { descripcionDeLinea } from '../verifactu/lineas.ts';
-import { exigirRegistro } from '../verifactu/registros.ts';
-import { comoPropio, leerDelProveedor, leerRegistroFiscal } from './registros/factura.ts';
+import { leerDelProveedor, leerRegistroFiscal } from './registros/factura.ts';
 import type { LineaVendida } from './registros/lineas.ts';
 import { fechaAeat, isoZ } from './valores.ts';
 
@@ -74,43 +69,6 @@ export function datosDePdfDeLaAgencia(db: Base, id: number): DatosDePdfFactura |
       : [{ tipo_iva: ivaLocal(db), base_cents: total - iva, iva_cents: iva }],
     totalCents: total,
     qrUrl: verifactuActivo(db) ? fila.qr_url : null,
-  };
-}
-
-/** A record as the till prints it: the ticket says what its PDF says. */
-export function papelDeRegistro(db: Base, lector: Pick<Lector, 'cuerpo'>, id: number) {
-  const { pedido_id, created_at } = exigirRegistro(db, id);
-  const pedido = getPedidoCompleto(db, pedido_id);
-  const datos = datosDePdfDeLaAgencia(db, id);
-  if (!pedido || !datos) throw fallo('No existe el pedido', 404);
-  const { destinatario } = datos;
-  const factura: FacturaEnTicket = {
-    tipo: datos.factura.tipo,
-    estado: 'emitida',
-    numero_texto: datos.factura.numeroSerie,
-    fecha: datos.factura.fecha,
-    emitida_at: created_at,
-    pedido_id,
-    pedido_numero: pedido.numero_dia,
-    rectifica_numero: datos.factura.sustituye ?? null,
-    cliente_nif: destinatario?.nif ?? null,
-    cliente_nombre: destinatario?.razonSocial ?? null,
-    cliente_direccion: destinatario?.direccion ?? null,
-    lineas: datos.lineas.map(({ descripcion, cantidad, precio_unitario_cents: precio }) => ({
-      descripcion,
-      cantidad,
-      precio_unitario: precio,
-      descuento: 0,
-      total: precio * cantidad,
-    })),
-    desglose: datos.desglose.map(comoPropio),
-    total: datos.totalCents,
-    forma_pago: formaDePago(db, pedido),
-  };
-  return {
-    factura,
-    emisor: { ...leerAjustes(db), ...datos.emisor },
-    pdf: async () => (await pdfDeRegistro(db, lector, `v${id}`)) as Buffer,
   };
 }
 
