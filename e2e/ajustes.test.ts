@@ -4,6 +4,7 @@ import { getConfig, setConfig } from '../server/services/config/configService.ts
 import { amueblarCarta } from '../test/carta.ts';
 import { abrirImprenta, type Imprenta } from '../test/papel.ts';
 import { activarUsuarios, PASSWORD, PIN } from '../test/personal.ts';
+import { boton } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;
@@ -23,8 +24,7 @@ afterEach(async () => {
 
 const guardado = (clave: string) => getConfig(local.db, clave);
 const bloque = (name: string) => pagina.getByRole('region', { name, exact: true });
-const tocar = (name: string, en: Page | Locator = pagina) =>
-  en.getByRole('button', { name, exact: true }).click();
+const tocar = (name: string, en: Page | Locator = pagina) => boton(en, name).click();
 const pestana = (name: string) => pagina.getByRole('tab', { name, exact: true }).click();
 const leer = (texto: string, en: Page | Locator = pagina) => en.getByText(texto).first().waitFor();
 

@@ -3,8 +3,9 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta } from '../test/carta.ts';
 import { crearRelojDePrueba } from '../test/reloj.ts';
 import { abrirTiendaWeb, pedidoWeb, type TiendaWeb, TOKEN_WEB } from '../test/tiendaWeb.ts';
+import { bloque, boton } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
-import { abrirTablero, boton, columna } from './tablero.ts';
+import { abrirTablero } from './tablero.ts';
 
 let local: Local;
 let tienda: TiendaWeb;
@@ -28,7 +29,7 @@ test('the link is set up, one web order is accepted and another rejected, and it
   const ajustes = await local.abrirVentana();
   await boton(ajustes, 'Ajustes').click();
   await ajustes.getByRole('tab', { name: 'Conexiones' }).click();
-  const seccion = columna(ajustes, 'Carta web (pedidos online)');
+  const seccion = bloque(ajustes, 'Carta web (pedidos online)');
   await seccion.getByRole('switch').click();
   await seccion.getByLabel('URL de zoved-uvi').fill(tienda.url);
   await seccion.getByLabel('Token del local').fill(TOKEN_WEB);

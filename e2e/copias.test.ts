@@ -1,24 +1,20 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { parteDe } from '../server/partes.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta } from '../test/carta.ts';
 import { abrirCentral, negar } from '../test/central.ts';
 import { guardarCopias } from '../test/copias.ts';
-import { abrirLocal, type Local } from './navegador.ts';
+import { abrirEnCadaPrueba, local } from './escena.ts';
 
-let local: Local;
 let pagina: Page;
 
+abrirEnCadaPrueba();
 beforeEach(async () => {
-  local = await abrirLocal();
   setConfig(local.db, 'app_teclado_pantalla', 'no');
-  amueblarCarta(local.db);
   pagina = await local.abrirVentana();
 });
-afterEach(() => local.cerrar());
 
 const boton = (name: string) => pagina.getByRole('button', { name, exact: true });
 const leer = (texto: string | RegExp) => pagina.getByText(texto).first().waitFor();

@@ -6,6 +6,7 @@ import { abrirCentral, tunelDe } from '../test/central.ts';
 import { puertoLibre } from '../test/puertoLibre.ts';
 import { abrirServidorSsh } from '../test/servidorSsh.ts';
 import { enlaceCon, generarPar } from '../test/ssh.ts';
+import { boton } from './manos.ts';
 import { abrirLocal } from './navegador.ts';
 
 const PACIENCIA = { timeout: 30_000 };
@@ -30,7 +31,7 @@ test.skipIf(process.platform !== 'linux')(
 
     const pagina = await local.abrirVentana();
     const panel = pagina.getByRole('region', { name: 'Conexión con el panel central' });
-    const tocar = (name: string) => panel.getByRole('button', { name, exact: true }).click();
+    const tocar = (name: string) => boton(panel, name).click();
     await pagina.getByRole('button', { name: 'Ajustes' }).click();
     await pagina.getByRole('tab', { name: 'Conexiones' }).click();
     await pagina.getByText('Pega el enlace del panel para conectar este equipo.').waitFor();

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { amueblarCarta } from '../test/carta.ts';
 import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
+import { boton } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;
@@ -23,8 +24,7 @@ afterAll(() => local.cerrar());
 
 test('a cashier logs in, treats a customer with the PIN for it, and leaves the till to the next', async () => {
   const pagina = await local.abrirVentana();
-  const tocar = (name: string | RegExp) =>
-    pagina.getByRole('button', { name, exact: typeof name === 'string' }).click();
+  const tocar = (name: string | RegExp) => boton(pagina, name).click();
   const teclear = async (pin: string) => {
     for (const cifra of pin) await tocar(cifra);
   };

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta } from '../test/carta.ts';
+import { boton, leido } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
-import { boton, leido } from './tablero.ts';
 
 let local: Local;
 

@@ -9,6 +9,7 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { abrirCentral } from '../test/central.ts';
 import { abrirEnCadaPrueba, ana, carta, local, servirMesa } from '../test/escena.ts';
 import { activarUsuarios, PIN } from '../test/personal.ts';
+import { boton } from './manos.ts';
 import { encenderPcConVentana } from './pc.ts';
 
 abrirEnCadaPrueba();
@@ -17,8 +18,7 @@ const PUNTO =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
 
 let pagina: Page;
-const tocar = (name: string | RegExp) =>
-  pagina.getByRole('button', { name, exact: typeof name === 'string' }).click();
+const tocar = (name: string | RegExp) => boton(pagina, name).click();
 const facturas = (db: Base) => db.sql.all`SELECT pedido_id, numero, total FROM fact_facturas ORDER BY id`;
 
 async function copiarAlCerrar(): Promise<string> {

@@ -1,20 +1,16 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta } from '../test/carta.ts';
-import { abrirLocal, type Local } from './navegador.ts';
+import { abrirEnCadaPrueba, local } from './escena.ts';
+import { boton } from './manos.ts';
 
-let local: Local;
-
-beforeEach(async () => {
-  local = await abrirLocal();
-  amueblarCarta(local.db);
+abrirEnCadaPrueba();
+beforeEach(() => {
   setConfig(local.db, 'local_nombre', 'Casa <Pepa>');
   setConfig(local.db, 'app_teclado_pantalla', 'no');
 });
-afterEach(() => local.cerrar());
 
-const tocar = (en: Page, name: string) => en.getByRole('button', { name, exact: true }).click();
+const tocar = (en: Page, name: string) => boton(en, name).click();
 const seLee = (en: Page) => expect.poll(async () => (await en.innerText('body')).replace(/\s+/g, ' '));
 
 test('a tablet is paired in the settings and follows a sale up to the thanks', async () => {

@@ -1,16 +1,15 @@
 // A whole program whose window is a real one, with its bridge, and which the test looks at through the page.
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { inject, onTestFinished, vi } from 'vitest';
-import { crearVentanas } from '../desktop/cascaron/ventanas.ts';
 import { encenderPc } from '../test/pcs.ts';
+import { crearVentanasConMirilla } from './ventanaConMirilla.ts';
 
 export async function encenderPcConVentana(opciones: Omit<Parameters<typeof encenderPc>[0], 'cascaron'>) {
   const perfil = mkdtempSync(join(tmpdir(), 'perfil-'));
-  const mirilla = join(perfil, 'DevToolsActivePort');
-  let ventanas: ReturnType<typeof crearVentanas>;
+  let ventanas: ReturnType<typeof crearVentanasConMirilla>;
   onTestFinished(async () => {
     await ventanas.cerrar();
     rmSync(perfil, { recursive: true, force: true, maxRetries: 5 });
@@ -19,27 +18,13 @@ export async function encenderPcConVentana(opciones: Omit<Parameters<typeof ence
   const pc = await encenderPc({
     ...opciones,
     cascaron() {
-      rmSync(mirilla, { force: true });
-      const argumentos = ['--remote-debugging-port=0', '--screen-info={0,0 1366x768}'];
-      ventanas = crearVentanas({
-        perfil,
-        pantallas: inject('pantallas'),
-        kiosco: true,
-        sinPantalla: true,
-        argumentos,
-      });
+      ventanas = crearVentanasConMirilla(perfil, inject('pantallas'));
       const { abrir: abrirVentana, atender, fijarSincrono, difundir } = ventanas;
       return { abrirVentana, atender, fijarSincrono, difundir };
     },
   });
 
-  async function mirar(): Promise<Page> {
-    const navegador = await vi.waitFor(() => {
-      const [puerto] = readFileSync(mirilla, 'utf8').split('\n');
-      return chromium.connectOverCDP(`http://127.0.0.1:${puerto}`);
-    }, 30_000);
-    return navegador.contexts()[0]?.pages()[0] as Page;
-  }
+  const mirar = (): Promise<Page> => vi.waitFor(() => ventanas.mirar(), 30_000);
 
   return {
     pc,

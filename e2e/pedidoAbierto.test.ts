@@ -6,7 +6,8 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { abrirPasarela } from '../test/pasarela.ts';
 import { abrirEnCadaPrueba, carta, imprenta, local } from './escena.ts';
-import { abrirTablero, boton, leido } from './tablero.ts';
+import { boton, leido } from './manos.ts';
+import { abrirTablero } from './tablero.ts';
 
 let pagina: Page;
 

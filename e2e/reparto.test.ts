@@ -2,7 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { abrirEnCadaPrueba, carta, local } from './escena.ts';
-import { abrirTablero, boton, columna, leido } from './tablero.ts';
+import { bloque, boton, leido } from './manos.ts';
+import { abrirTablero } from './tablero.ts';
 
 abrirEnCadaPrueba();
 beforeEach(() => {
@@ -18,7 +19,7 @@ test('a driver goes on shift with his float, takes a run out, is settled, and hi
   const pagina = await abrirTablero(local);
   await pagina.getByRole('tab', { name: 'Repartidores' }).click();
   await boton(pagina, 'Poner en turno a Paco').press('Enter');
-  const paco = columna(pagina, 'Paco');
+  const paco = bloque(pagina, 'Paco');
   await paco.getByText('70,00').waitFor();
 
   for (const cantidad of [1, 2]) {
@@ -35,7 +36,7 @@ test('a driver goes on shift with his float, takes a run out, is settled, and hi
   local.db.sql.run`UPDATE pedidos SET hora_salida = datetime('now', '-50 minutes') WHERE id = 2`;
   local.db.sql.run`UPDATE repartidores SET turno_inicio = datetime('now', '-1 hour')`;
   await ana.cobrar(1);
-  await columna(pagina, 'Entregados').getByText('Calle Mayor 1').waitFor();
+  await bloque(pagina, 'Entregados').getByText('Calle Mayor 1').waitFor();
   await paco.getByText(/En reparto · 1 en la calle · fuera 5\d min/).waitFor();
   await ana.cobrarParte(2, 'tarjeta', { importe: 1700 });
 
@@ -52,7 +53,7 @@ test('a driver goes on shift with his float, takes a run out, is settled, and hi
   await boton(pagina, 'Abrir el pedido 1').waitFor();
   await boton(pagina, 'Forma de pago').click();
   await pagina.getByRole('option', { name: 'Tarjeta/QR' }).click();
-  expect(await leido(columna(pagina, 'Totales de lo que se ve'))).toMatch(
+  expect(await leido(bloque(pagina, 'Totales de lo que se ve'))).toMatch(
     /^Pedidos 1 filtrados Importe 17,00 €/,
   );
   const [archivo] = await Promise.all([pagina.waitForEvent('download'), boton(pagina, 'CSV').click()]);
@@ -72,7 +73,7 @@ test('a driver is taken on in the settings, with the daily float and an access t
   await dialogo.getByLabel('Nombre').fill('Paco');
   await boton(dialogo, 'Añadir').click();
   await pagina.getByText('sin teléfono · Fuera de turno').waitFor();
-  const seccion = columna(pagina, 'Repartidores').last();
+  const seccion = bloque(pagina, 'Repartidores').last();
   for (const [fondo, respuesta] of [
     ['1000,01', 'no es un importe válido'],
     ['12,50', 'Guardado.'],

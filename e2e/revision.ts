@@ -42,10 +42,7 @@ export async function vigilar(pagina: Page): Promise<() => Promise<string[]>> {
         cdp.send('DOM.getOuterHTML', { backendNodeId }),
       ),
     );
-    // A card that is out of sight is not laid out, and is named by its text only when it is.
-    return fuentes
-      .filter(({ outerHTML }) => !/^<button.*>[^<\s][^<]*</s.test(outerHTML))
-      .map(({ outerHTML }) => `sin nombre: ${outerHTML.slice(0, 120)}`);
+    return fuentes.map(({ outerHTML }) => `sin nombre: ${outerHTML.slice(0, 120)}`);
   }
 
   return async () => {

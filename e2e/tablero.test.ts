@@ -5,7 +5,8 @@ import type { Rol } from '../comun/tipos/usuario.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
 import { abrirEnCadaPrueba, carta, local } from './escena.ts';
-import { abrirTablero, arrastrar, boton, columna, leido } from './tablero.ts';
+import { bloque, boton, leido } from './manos.ts';
+import { abrirTablero, arrastrar } from './tablero.ts';
 
 abrirEnCadaPrueba();
 beforeEach(() => {
@@ -16,14 +17,14 @@ const pedir = (datos: Partial<NuevoPedido> = {}) =>
   local.persona('Ana').crearPedido({ items: [{ producto_id: carta.cola.id }], ...datos });
 
 const tarjeta = (pagina: Page, titulo: string, numero: number) =>
-  boton(columna(pagina, titulo), `Pedido ${numero}`);
+  boton(bloque(pagina, titulo), `Pedido ${numero}`);
 
 test('an order goes through its states on two screens, one of which loses the network meanwhile', async () => {
   const [barra, pase] = [await abrirTablero(local, 'Recogida'), await abrirTablero(local, 'Recogida')];
   const { id } = await pedir({ tipo: 'recogida', cliente: { nombre: 'Carmen' } });
   await tarjeta(pase, 'Pendiente', 1).waitFor();
 
-  await arrastrar(tarjeta(barra, 'Pendiente', 1), columna(barra, 'Preparado'));
+  await arrastrar(tarjeta(barra, 'Pendiente', 1), bloque(barra, 'Preparado'));
   await tarjeta(pase, 'Preparado', 1).waitFor();
   // A drag is no tap.
   expect(await barra.getByRole('dialog').count()).toBe(0);
@@ -53,7 +54,7 @@ test('a delivery goes out with its driver, who is asked for when it has none', a
   for (const direccion of ['Mayor 1', 'Mayor 2'])
     await pedir({ tipo: 'delivery', direccion, cliente: { nombre: 'Jorge' } });
   const pagina = await abrirTablero(local, 'Domicilio');
-  await arrastrar(tarjeta(pagina, 'Pendiente', 1), columna(pagina, 'En reparto'));
+  await arrastrar(tarjeta(pagina, 'Pendiente', 1), bloque(pagina, 'En reparto'));
   await pagina.getByText('No hay repartidores en turno').waitFor();
   await ana.lograr('POST', `/api/repartidores/${paco.id}/turno`, { en_turno: true });
   await boton(pagina, 'Paco').click();
@@ -146,13 +147,13 @@ test('a tab is dragged to another place, which is kept; one held and let go is o
   await pagina.mouse.down();
   await pagina.locator('[role=tab][class*=cogida]').waitFor();
   await pagina.mouse.up();
-  await columna(pagina, 'En reparto').waitFor();
+  await bloque(pagina, 'En reparto').waitFor();
 
   await arrastrar(pestana('Recogida'), pestana('Local'));
   await boton(pagina, 'Volver al orden original de las pestañas').waitFor();
   await pagina.reload();
   await boton(pagina, 'Pedidos').click();
-  await columna(pagina, 'En reparto').waitFor();
+  await bloque(pagina, 'En reparto').waitFor();
   expect(await leido(pagina.getByRole('tablist'))).toMatch(/^Recogida 0 Local 0 Domicilio/);
 });
 

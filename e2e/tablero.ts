@@ -1,22 +1,13 @@
 // Hands and eyes for the orders board.
 import type { Locator, Page } from 'playwright-core';
+import { bloque, boton } from './manos.ts';
 import type { Local } from './navegador.ts';
-
-export const boton = (donde: Page | Locator, name: string | RegExp): Locator =>
-  donde.getByRole('button', { name, exact: true });
-
-export const columna = (pagina: Page, name: string): Locator =>
-  pagina.getByRole('region', { name, exact: true });
-
-/** What it reads on one row, with plain blanks. */
-export const leido = async (sitio: Locator): Promise<string> =>
-  (await sitio.innerText()).replace(/\s+/g, ' ');
 
 export async function abrirTablero(local: Local, pestana = 'Local'): Promise<Page> {
   const pagina = await local.abrirVentana();
   await boton(pagina, 'Pedidos').click();
   await pagina.getByRole('tab', { name: pestana }).click();
-  await columna(pagina, 'Finalizado').waitFor();
+  await bloque(pagina, 'Finalizado').waitFor();
   return pagina;
 }
 

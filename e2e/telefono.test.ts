@@ -1,19 +1,15 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { guardarVoz } from '../server/services/telefono/vozLocal.ts';
-import { amueblarCarta } from '../test/carta.ts';
-import { abrirLocal, type Local } from './navegador.ts';
+import { abrirEnCadaPrueba, local } from './escena.ts';
+import { boton } from './manos.ts';
 
-let local: Local;
-
-beforeEach(async () => {
-  local = await abrirLocal();
+abrirEnCadaPrueba();
+beforeEach(() => {
   setConfig(local.db, 'app_teclado_pantalla', 'no');
 });
-afterEach(() => local.cerrar());
 
 test('the day begins by resuming the phone; it saturates, and the owner raises its limit and sets the times', async () => {
-  amueblarCarta(local.db);
   setConfig(local.db, 'voz_token', 'token', { secret: true });
   setConfig(local.db, 'telefono_umbral', '1');
   guardarVoz(local.db, {
@@ -29,7 +25,7 @@ test('the day begins by resuming the phone; it saturates, and the owner raises i
   });
   const voz = local.persona('Voz', { 'X-Voz-Token': 'token' });
   const pagina = await local.abrirVentana();
-  const tocar = (name: string) => pagina.getByRole('button', { name, exact: true }).click();
+  const tocar = (name: string) => boton(pagina, name).click();
   const leer = (texto: string) => pagina.getByText(texto).first().waitFor();
 
   await tocar('Pedidos');

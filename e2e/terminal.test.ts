@@ -4,6 +4,7 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { abrirCentral } from '../test/central.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from '../test/escena.ts';
 import { tenderCable } from '../test/pcs.ts';
+import { boton } from './manos.ts';
 import { encenderPcConVentana } from './pc.ts';
 
 abrirEnCadaPrueba();
@@ -25,8 +26,7 @@ test('it pairs, sells and prints; a sale made without the cable arrives once; fo
   const cable = await tenderCable(local.url);
   const { pc, mirar, reiniciar } = await encenderPcConVentana({ central, nuevo: true });
   let pagina = await mirar();
-  const tocar = (name: string | RegExp) =>
-    pagina.getByRole('button', { name, exact: typeof name === 'string' }).click();
+  const tocar = (name: string | RegExp) => boton(pagina, name).click();
   async function escribirDireccion() {
     await pagina.getByLabel('IP del PC principal').fill(cable.ip);
     await pagina.getByLabel('Puerto').fill(String(cable.puerto));

@@ -4,6 +4,7 @@ import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta, type Carta } from '../test/carta.ts';
+import { boton } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;
@@ -19,8 +20,7 @@ beforeAll(async () => {
 });
 afterAll(() => local.cerrar());
 
-const tocar = (name: string | RegExp) =>
-  pagina.getByRole('button', { name, exact: typeof name === 'string' }).click();
+const tocar = (name: string | RegExp) => boton(pagina, name).click();
 const papel = () => pagina.getByRole('complementary');
 const pedidos = (): Promise<PedidoCompleto[]> => local.persona('Ana').lograr('GET', '/api/pedidos');
 

@@ -7,7 +7,7 @@ import { openDatabase } from '../server/db/connection.ts';
 import { instantanea } from '../server/db/sqlite.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { llenarCarta, llenarHistoria, PEDIDOS } from './rendimiento/base.ts';
-import { medirPorLaRed } from './rendimiento/red.ts';
+import { medirPorLaRed } from './rendimiento/porHttp.ts';
 import { medirServicios } from './rendimiento/servicios.ts';
 
 const carpeta = mkdtempSync(join(tmpdir(), 'rendimiento-'));

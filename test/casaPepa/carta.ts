@@ -4,7 +4,7 @@ import type { Base } from '../../server/db/sqlite.ts';
 import { crearFamilia } from '../../server/services/catalogo/familiasService.ts';
 import { crearProducto, listarProductos } from '../../server/services/catalogo/productosService.ts';
 import { guardarFamilia } from '../../server/services/cocinas/familiasCocina.ts';
-import { cambiarSinGestion } from '../../server/services/stock/sinInventarioService.ts';
+import { desactivarSinGestion } from '../../server/services/stock/sinInventarioService.ts';
 import { amueblarCarta } from '../carta.ts';
 
 /** Finds a dish by its name. */
@@ -141,7 +141,7 @@ const CARTA: FamiliaDeCarta[] = [
 ];
 
 export function servirCarta(db: Base): Platos {
-  cambiarSinGestion(db, false);
+  desactivarSinGestion(db);
   const { hamburguesas, menus } = amueblarCarta(db);
   for (const { id } of [hamburguesas, menus]) guardarFamilia(db, id, { cocina: 1 });
   for (const [i, familia] of CARTA.entries()) servirFamilia(db, familia, i + 4);

@@ -2,15 +2,14 @@
 import { fork } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as esperar } from 'node:timers/promises';
-import { chromium, type Page } from 'playwright-core';
 import { io as conectar } from 'socket.io-client';
 import { build } from 'vite';
 import type { NuevoPedido } from '../../comun/tipos/pedido.ts';
 import { ORIGEN_PANTALLAS } from '../../desktop/cascaron/pantallas.ts';
-import { crearVentanas } from '../../desktop/cascaron/ventanas.ts';
+import { crearVentanasConMirilla } from '../../e2e/ventanaConMirilla.ts';
 import { hace } from './base.ts';
 import { decir, mediana } from './medir.ts';
 
@@ -58,23 +57,14 @@ export async function medirPorLaRed(carpeta: string, pedido: NuevoPedido): Promi
 /** In the program's own window, from the moment the server listens: the start of the browser counts. */
 async function medirApertura(carpeta: string, url: string): Promise<void> {
   const inicio = performance.now();
-  const perfil = join(carpeta, 'navegador');
-  const ventanas = crearVentanas({
-    perfil,
-    pantallas: join(carpeta, 'pantallas'),
-    kiosco: true,
-    sinPantalla: true,
-    argumentos: ['--remote-debugging-port=0', '--screen-info={0,0 1366x768}'],
-  });
+  const ventanas = crearVentanasConMirilla(join(carpeta, 'navegador'), join(carpeta, 'pantallas'));
   try {
     await ventanas.abrir({
       url: `${ORIGEN_PANTALLAS}/`,
       argumentos: [`--api-base-url=${url}`],
       conFoco: true,
     });
-    const [puerto] = readFileSync(join(perfil, 'DevToolsActivePort'), 'utf8').split('\n');
-    const navegador = await chromium.connectOverCDP(`http://127.0.0.1:${puerto}`);
-    const pagina = navegador.contexts()[0]?.pages()[0] as Page;
+    const pagina = await ventanas.mirar();
     await pagina.waitForFunction(`document.querySelector('[aria-label="Familia Familia 0"]')`);
     decir('La pantalla de venta, lista para tocar', 2000, [performance.now() - inicio]);
     const traidos: string[] = await pagina.evaluate(
