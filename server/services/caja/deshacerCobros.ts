@@ -1,8 +1,10 @@
 // Taking back what was collected by mistake, while its till is open and nobody outside knows the sale.
+
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
 import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
+import { cierreMasReciente } from './periodosCaja.ts';
 import type { FilaCobro } from './registrarCobro.ts';
 
 /** Gives the row that is gone. */
@@ -27,8 +29,7 @@ export function deshacerTodosLosCobros(db: Base, pedidoId: number): FilaCobro[] 
 }
 
 function deshacer(db: Base, pedidoId: number, cobros: FilaCobro[]): void {
-  // Of any till: the latest close-out is the one of highest id.
-  const cierre = db.sql.get<{ hasta: string }>`SELECT hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
+  const cierre = cierreMasReciente(db);
   if (cierre && cobros.some(({ created_at }) => created_at <= cierre.hasta)) {
     throw fallo('Ese cobro pertenece a una caja ya cerrada y no se puede deshacer', 409);
   }

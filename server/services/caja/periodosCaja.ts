@@ -104,11 +104,15 @@ function inicioDelPrimerPeriodo(db: Base, hasta: string): string {
  * since, for then no close-out would ever count it.
  */
 export function enPeriodoAbierto(db: Base, instante: number, ahora: number): string {
-  const cierre = db.sql.get<{ hasta: string }>`SELECT hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
+  const cierre = cierreMasReciente(db);
   // A closed period holds the whole of its last second.
   const abiertoDesde = cierre ? fechaDeUtc(cierre.hasta).getTime() + 1000 : 0;
   return textoUtc(new Date(instante >= abiertoDesde ? instante : Math.max(ahora, abiertoDesde)));
 }
+
+/** Of any till: the latest close-out is the one of highest id. */
+export const cierreMasReciente = (db: Base) =>
+  db.sql.get<{ hasta: string }>`SELECT hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
 
 export const leerCierre = (db: Base, id: unknown): FilaCierre | undefined =>
   db.sql.get<FilaCierre>`SELECT * FROM cierres_caja WHERE id = ${Number(id)}`;

@@ -3,6 +3,7 @@
 import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, esFalloDeRestriccion, lista, type Valor } from '../../db/sqlite.ts';
 import { nowUtc } from '../../utils/fechas.ts';
+import { cierreMasReciente } from '../caja/periodosCaja.ts';
 import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import type { CopiaDePedido, TablaDelPedido } from './auditoriaService.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
@@ -139,7 +140,7 @@ const reenlazarRegistro = (db: Base, pedidoId: number, { id, huella_actual }: Fi
     WHERE id = ${id as Valor} AND huella_actual = ${huella_actual as Valor}`.changes > 0;
 
 function cobradoEnCajaCerrada(db: Base, pagadoAt: string | null): boolean {
-  const cierre = db.sql.get<{ hasta: string }>`SELECT hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
+  const cierre = cierreMasReciente(db);
   return Boolean(cierre && pagadoAt && pagadoAt <= cierre.hasta);
 }
 
