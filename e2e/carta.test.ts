@@ -2,6 +2,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
+import { arrastrar } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;
@@ -36,14 +37,6 @@ async function nuevoProducto(nombre: string, precio: string) {
   await tocar(editor, '+ Nuevo producto');
   await escribir(dialogo(), 'Nombre', nombre);
   await escribir(dialogo(), 'Precio (€)', precio);
-}
-
-async function arrastrar(nombre: string, hasta: Locator) {
-  const destino = await hasta.boundingBox();
-  await asa(nombre).hover();
-  await editor.mouse.down();
-  await editor.mouse.move(destino?.x ?? 0, destino?.y ?? 0, { steps: 10 });
-  await editor.mouse.up();
 }
 
 test('a set menu with a conditional step is made, and sold at once on another screen', async () => {
@@ -98,8 +91,8 @@ test('cards change places by dragging, and one made off sale starts so', async (
   await dialogo().getByRole('switch', { name: 'Disponible' }).click();
   await guardar();
   // Let go outside the grid, it stays where it was.
-  await arrastrar('Sopa', editor.getByRole('navigation'));
-  await arrastrar('Flan', asa('Filete'));
+  await arrastrar(asa('Sopa'), editor.getByRole('navigation'));
+  await arrastrar(asa('Flan'), asa('Filete'));
   await expect
     .poll(() => leer('/api/productos'))
     .toMatchObject([
@@ -237,7 +230,7 @@ test('a product is copied to another menu, and stays there when its family leave
 test('the family on show stays on show when it is dragged down', async () => {
   for (const nombre of ['Tapas', 'Vinos'])
     await local.persona('Ana').lograr('POST', '/api/categorias', { nombre });
-  await arrastrar('Tapas', asa('Vinos'));
+  await arrastrar(asa('Tapas'), asa('Vinos'));
   await expect.poll(() => editor.locator('li [aria-current]').allTextContents()).toEqual(['Vinos', 'Tapas']);
   expect(await editor.locator('li [aria-current=true]').textContent()).toBe('Tapas');
 });

@@ -11,3 +11,14 @@ export const bloque = (pagina: Page, name: string): Locator =>
 /** What it reads on one row, with plain blanks. */
 export const leido = async (sitio: Locator): Promise<string> =>
   (await sitio.innerText()).replace(/\s+/g, ' ');
+
+export async function arrastrar(que: Locator, hasta: Locator): Promise<void> {
+  const { mouse } = que.page();
+  await que.hover({ position: { x: 30, y: 20 } });
+  await mouse.down();
+  const { x = 0, y = 0, width = 0, height = 0 } = (await hasta.boundingBox()) ?? {};
+  await mouse.move(x + width / 2, y + height / 2, { steps: 12 });
+  // Where it would fall is worked out when the move has been drawn.
+  await que.page().evaluate('new Promise((listo) => requestAnimationFrame(() => setTimeout(listo)))');
+  await mouse.up();
+}

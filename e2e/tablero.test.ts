@@ -5,8 +5,8 @@ import type { Rol } from '../comun/tipos/usuario.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
 import { abrirEnCadaPrueba, carta, local } from './escena.ts';
-import { bloque, boton, leido } from './manos.ts';
-import { abrirTablero, arrastrar } from './tablero.ts';
+import { arrastrar, bloque, boton, leido } from './manos.ts';
+import { abrirTablero } from './tablero.ts';
 
 abrirEnCadaPrueba();
 beforeEach(() => {
