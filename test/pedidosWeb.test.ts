@@ -235,8 +235,13 @@ test('accepting tells the minutes and starts the order, which can then no longer
 test('rejecting gives back the stock and lists the refund, and neither happens twice', async () => {
   contarColas(10);
   const id = await entra();
+  await local.todoHecho();
   const { cuerpo } = await responder(id, 'rechazar', { motivo: ` ${'x'.repeat(250)}` });
   const motivo = 'x'.repeat(200);
+  expect(await ana.lograr('GET', `/api/facturas/pedido/${id}`)).toMatchObject({
+    vigente: null,
+    facturas: [{ estado: 'anulada', total: 0, devolucion: null }],
+  });
   expect(cuerpo).toMatchObject({ estado: 'cancelado', web: { devolucion_pendiente: true } });
   expect(tienda.cuerpos('POST /pedidos/7/rechazar')).toEqual([{ motivo }]);
   expect((await resumen()).devolucionesPendientes).toMatchObject([
@@ -248,7 +253,11 @@ test('rejecting gives back the stock and lists the refund, and neither happens t
   await ana.ponerEstado(id, 'pendiente');
   expect((await responder(id, 'rechazar')).cuerpo.estado).toBe('cancelado');
   expect((await ana.post('/api/cartaweb/devoluciones/7/hecha')).status).toBe(404);
+  const [colas] = cuerpo.items;
+  await ana.lograr('PATCH', `/api/pedidos/${id}/items/${colas.id}`, { cantidad: 1 });
+  await ana.lograr('DELETE', `/api/pedidos/${id}/items/${colas.id}`);
   expect(quedanColas()).toBe(10);
+  expect(local.db.sql.all`SELECT * FROM salidas_caja`).toEqual([]);
 });
 
 test.each([

@@ -15,6 +15,7 @@ import {
   marcarDevolucionHecha,
   rechazarPedidoWeb,
 } from '../services/cartaWeb/responderPedidosWeb.ts';
+import { facturasDePedido } from '../services/facturacion/facturacionService.ts';
 import { imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
 import { fallo, mensajeDe } from '../utils/fallo.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
@@ -56,6 +57,9 @@ cartaWebRouter.post('/pedidos/:id/rechazar', async (req, res) => {
     req.body?.motivo,
   );
   responderPedido(req, res, pedido);
+  for (const { id } of facturasDePedido(baseDe(req), pedido.id)) {
+    ioDe(req).emit('factura:cambiada', { factura_id: id, pedido_id: pedido.id });
+  }
 });
 
 cartaWebRouter.post('/devoluciones/:externoId/hecha', (req, res) => {

@@ -5,6 +5,8 @@ import { type Base, guardarSinMas, transaccion } from '../../db/sqlite.ts';
 import { numeroDe, sinValor, textoOpcional } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { recortar } from '../../utils/recortar.ts';
+import { anular } from '../facturacion/anular.ts';
+import { vigenteDePedido } from '../facturacion/registroFacturas.ts';
 import { cambiarPedido } from '../pedidos/cambiarPedido.ts';
 import { actualizarEstado } from '../pedidos/estadosPedido.ts';
 import { moverStockDeLinea } from '../pedidos/stockDePedido.ts';
@@ -50,6 +52,7 @@ export async function rechazarPedidoWeb(
     // The refund of an order deleted during the wait is owed all the same.
     if (pedido_id === null) return null;
     return cambiarPedido(db, pedido_id, ({ id, estado }) => {
+      anularFactura(db, id, motivo);
       if (estado === 'cancelado') return;
       if (primero) devolverStock(db, id);
       actualizarEstado(db, id, 'cancelado');
@@ -58,6 +61,13 @@ export async function rechazarPedidoWeb(
   if (!pedido)
     throw fallo('El pedido se ha borrado mientras se rechazaba: su devolución queda pendiente', 404);
   return pedido;
+}
+
+/** The money goes back through the card gateway's portal: none leaves a till. */
+function anularFactura(db: Base, pedidoId: number, motivo: string | null): void {
+  const factura = vigenteDePedido(db, pedidoId);
+  if (!factura) return;
+  anular(db, factura.id, { motivo: ['Pedido web rechazado', motivo].filter(Boolean).join(': ') });
 }
 
 export const listarDevolucionesPendientes = (db: Base): DevolucionPendiente[] =>

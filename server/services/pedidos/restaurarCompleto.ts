@@ -95,14 +95,13 @@ function insertarLineas(db: Base, pedidoId: number, lineas: FilaLinea[], usuario
         (SELECT value FROM json_each(${lista(lineas.map(({ id }) => id))}))`.map(({ id }) => id),
   );
   const posibles = lineas.filter(({ producto_id }) => productos.has(producto_id));
-  const devuelto = db.sql.get`SELECT 1 FROM pedidos_web WHERE pedido_id = ${pedidoId} AND stock_devuelto`;
   for (const linea of posibles) {
     insertar(db, 'items_pedido', linea as unknown as Fila, {
       pedido_id: pedidoId,
       invitacion_usuario_id: usuarios.has(linea.invitacion_usuario_id) ? linea.invitacion_usuario_id : null,
       ...(ocupadas.has(linea.id) ? { id: undefined } : {}),
     });
-    if (!devuelto) moverStockDeLinea(db, linea, -linea.cantidad);
+    moverStockDeLinea(db, { ...linea, pedido_id: pedidoId }, -linea.cantidad);
   }
   return lineas.length - posibles.length;
 }

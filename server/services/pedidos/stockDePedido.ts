@@ -6,12 +6,18 @@ import { ajustarPorVentaDeOpcion, alAjustarProducto, consumosDeOpciones } from '
 /** `unidades` below 0 is a sale. */
 export function moverStockDeLinea(
   db: Base,
-  linea: Pick<FilaLinea, 'producto_id' | 'detalle_json'>,
+  linea: Pick<FilaLinea, 'producto_id' | 'detalle_json'> & { pedido_id?: number },
   unidades: number,
 ): void {
+  if (stockYaDevuelto(db, linea.pedido_id)) return;
   ajustarStockProducto(db, linea.producto_id, unidades);
   ajustarStockOpciones(db, linea.detalle_json, linea.producto_id, unidades);
 }
+
+/** A rejected web order gave back all that it had taken: whatever becomes of its lines moves nothing any more. */
+const stockYaDevuelto = (db: Base, pedidoId?: number): boolean =>
+  pedidoId !== undefined &&
+  db.sql.get`SELECT 1 FROM pedidos_web WHERE pedido_id = ${pedidoId} AND stock_devuelto` !== undefined;
 
 export function ajustarStockProducto(db: Base, productoId: number, delta: number): void {
   if (!delta) return;
