@@ -256,6 +256,51 @@ test('a shift is settled once: cash, float, hand-ins and tips each in their plac
   expect(await formas('?alcance=dia&fecha=2020-01-01')).toEqual([]);
 });
 
+// Each order costs 17,00 €: what he owes while it is on the street, of that by estimate, and after his return.
+test.each<[caso: string, antes: ('efectivo' | 'tarjeta')[], debe: number[]]>([
+  ['nothing was paid', [], [1700, 1700, 1700]],
+  ['a till had taken it all in cash', ['efectivo', 'efectivo'], [0, 0, 0]],
+  ['a part was paid by card', ['tarjeta'], [700, 700, 700]],
+  ['a till had taken a part in cash', ['efectivo'], [700, 700, 700]],
+])('a driver owes the cash that he collects: %s', async (_caso, antes, debe) => {
+  const luis = await ponerEnTurno('Luis');
+  const { id } = await aDomicilio(2);
+  for (const [parte, metodo] of antes.entries()) {
+    await ana.cobrarParte(id, metodo, { importe: parte ? 700 : 1000 });
+  }
+  await sacar(id, luis);
+  const liquidacion = () => ana.lograr('GET', `${R}/${luis}/liquidacion`);
+  const { efectivoTotal, efectivoEstimado } = await liquidacion();
+  await ana.lograr('POST', `${R}/${luis}/vuelta`);
+  expect([efectivoTotal, efectivoEstimado, (await liquidacion()).efectivoTotal]).toEqual(debe);
+});
+
+test('an order paid whole at a till before it left is none of his, and one that he confirmed himself is', async () => {
+  const luis = await ponerEnTurno('Luis');
+  const [enCaja, suyo] = [await aDomicilio(1), await aDomicilio(2)];
+  for (const { id } of [enCaja, suyo]) await ana.cobrar(id);
+  local.db.sql.run`UPDATE pedidos SET cobro_repartidor_cobro_id = 'c1' WHERE id = ${suyo.id}`;
+  for (const { id } of [enCaja, suyo]) await sacar(id, luis);
+  await ana.lograr('POST', `${R}/${luis}/vuelta`);
+  expect((await repartidor(luis)).efectivo_a_liquidar).toBe(1700);
+});
+
+test('an unpaid order that leaves again is owed by whoever brings its cash, also after a card payment undone', async () => {
+  const [luis, eva] = [await ponerEnTurno('Luis'), await ponerEnTurno('Eva')];
+  const id = await enLaCalle(luis);
+  await ana.ponerEstado(id, 'entregado');
+  await ana.lograr('POST', `${R}/${luis}/cierre-turno`);
+  await ana.ponerEstado(id, 'listo');
+  local.db.sql
+    .run`INSERT INTO pagos (pedido_id, importe, parcial, estado) VALUES (${id}, 500, 1, 'autorizado')`;
+  await ana.cobrarParte(id, 'tarjeta', { importe: 500 });
+  await ana.deshacer(id);
+  await sacar(id, eva);
+  await ana.lograr('POST', `${R}/${eva}/vuelta`);
+  expect(await ana.pedido(id)).toMatchObject({ estado_pago: 'pagado', metodo_pago: 'efectivo' });
+  expect((await repartidor(eva)).efectivo_a_liquidar).toBe(850);
+});
+
 test('the deliveries of some days are listed, summed by driver and exported', async () => {
   const [ada, bea] = [await ponerEnTurno('Ada'), await ponerEnTurno('Bea')];
   const hora = (dia: number, minuto: number, segundo = 0) =>

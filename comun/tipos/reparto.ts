@@ -109,9 +109,11 @@ export interface PedidoLiquidado
     | 'efectivo_recibido'
     | 'efectivo_cambio'
   > {
-  /** Its total counts as cash that the driver hands in. */
+  /** The driver hands in cash for it. */
   efectivo: boolean;
-  /** It counts as cash before its payment is known. */
+  /** How much; close-outs from before it was stored have the whole total. */
+  a_entregar?: number;
+  /** Some of it counts as cash before its payment is known. */
   estimado: boolean;
 }
 

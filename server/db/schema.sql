@@ -437,6 +437,7 @@ CREATE TABLE IF NOT EXISTS pedidos (
   equipo TEXT,
   cobrado_equipo TEXT,
   cobrado_caja TEXT,
+  pagado_antes_de_salir INTEGER NOT NULL DEFAULT 0,
   usuario_id INTEGER REFERENCES usuarios(id) ON DELETE SET NULL,
   cobrado_usuario_id INTEGER REFERENCES usuarios(id) ON DELETE SET NULL,
   estado_actualizado_en TEXT NOT NULL DEFAULT (datetime('now')),
@@ -607,7 +608,8 @@ CREATE TABLE IF NOT EXISTS cobros_pedido (
   fuente TEXT,
   master_pago_id TEXT,
   equipo TEXT,
-  caja TEXT
+  caja TEXT,
+  antes_de_salir INTEGER NOT NULL DEFAULT 0
 );
 
 -- The till

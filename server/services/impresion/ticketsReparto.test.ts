@@ -98,20 +98,22 @@ test('a settlement shows float and tips only when there are any', () => {
         efectivo_recibido: null,
         efectivo_cambio: null,
       },
+      { ...pedido, a_entregar: 850, metodo_pago: null, efectivo_recibido: null, efectivo_cambio: null },
     ],
-    efectivoTotal: 2350,
+    efectivoTotal: 3200,
   };
   const sencilla = textos(lineasLiquidacion(turno));
   expect(sencilla).toContain('\nTavol\nLIQUIDACION DE TURNO\n');
   expect(sencilla).toContain(
     '\n  Efectivo\n  Dio 25,00 EUR - cambio 1,50 EUR\nPedido 7               23,50 EUR\n  Plaza Sol 1\n  Tarjeta\n',
   );
+  expect(sencilla).toContain('\n  Efectivo: 8,50 EUR\n');
   expect(sencilla).not.toMatch(/Fondo|Propinas/);
   const propinas = { efectivo: 0, tarjeta: 300, total: 300 };
   expect(textos(lineasLiquidacion({ ...turno, fondo: 2000, propinas }))).toContain(`
-EFECTIVO A ENTREGAR    23,50 EUR
+EFECTIVO A ENTREGAR    32,00 EUR
 Fondo inicial          20,00 EUR
-TOTAL A ENTREGAR (con fondo) 43,50 EUR
+TOTAL A ENTREGAR (con fondo) 52,00 EUR
 Propinas                3,00 EUR
   con tarjeta (a pagarle) 3,00 EUR
 ================================`);

@@ -136,13 +136,18 @@ export function lineasLiquidacion(liquidacion: Liquidacion): LineaTicket[] {
 }
 
 function textosDeLiquidado(pedido: PedidoDeHoja): string[] {
-  const { total, direccion, efectivo, metodo_pago, efectivo_recibido: dio, efectivo_cambio } = pedido;
+  const { total, direccion, efectivo, efectivo_recibido: dio, efectivo_cambio } = pedido;
   return [
     lr(`Pedido ${numeroDe(pedido)}`, eur(total)),
     ...envolverTicket(direccion ?? '', 2),
-    `  ${efectivo ? 'Efectivo' : etiquetaMetodo(metodo_pago)}`,
+    `  ${comoSeCobro(pedido)}`,
     ...(efectivo && dio ? [`  Dio ${eur(dio)} - cambio ${eur(efectivo_cambio)}`] : []),
   ];
+}
+
+function comoSeCobro({ total, efectivo, a_entregar = total, metodo_pago }: PedidoDeHoja): string {
+  if (efectivo) return a_entregar === total ? 'Efectivo' : `Efectivo: ${eur(a_entregar)}`;
+  return metodo_pago === 'efectivo' ? 'Cobrado en caja' : etiquetaMetodo(metodo_pago);
 }
 
 // ---- Money collected in some days

@@ -1,4 +1,5 @@
-// What a driver owes for his open shift. The cash of an order is its total: never what was given, nor the tip.
+// What a driver owes for his open shift: the cash of his orders that no till took before they left. What the
+// customer gave and the tip never count.
 import type {
   FilaRepartidor,
   LiquidacionDeTurno,
@@ -14,8 +15,14 @@ interface Turno {
   pagos: ResumenDePagos;
 }
 
-type PedidoDeTurno = Omit<PedidoLiquidado, 'efectivo' | 'estimado'> &
-  PedidoPagado & { repartidor_id: number };
+type PedidoDeTurno = Omit<PedidoLiquidado, 'efectivo' | 'a_entregar' | 'estimado'> &
+  PedidoPagado & {
+    repartidor_id: number;
+    pagado_antes_de_salir: number;
+    /** What was collected in parts, and how much of it in cash since it left; null when nothing was. */
+    en_partes: number | null;
+    en_partes_suyo: number | null;
+  };
 
 export const turnoDe = (db: Base, repartidor: FilaRepartidor): Turno =>
   turnosDe(db, [repartidor])[0] as Turno;
@@ -27,7 +34,11 @@ export function turnosDe(db: Base, repartidores: readonly FilaRepartidor[]): Tur
   const filas = db.sql
     .all<PedidoDeTurno>`SELECT p.id, p.numero_dia, p.direccion, p.total, p.estado, p.estado_pago,
       p.metodo_pago, p.hora_salida, p.hora_vuelta, p.efectivo_recibido, p.efectivo_cambio, p.pagado_at, p.propina,
-      p.repartidor_id, EXISTS (SELECT 1 FROM cobros_datafono_master c
+      p.repartidor_id, p.pagado_antes_de_salir,
+      (SELECT sum(importe) FROM cobros_pedido WHERE pedido_id = p.id) AS en_partes,
+      (SELECT sum(importe) FROM cobros_pedido
+        WHERE pedido_id = p.id AND metodo = 'efectivo' AND NOT antes_de_salir) AS en_partes_suyo,
+      EXISTS (SELECT 1 FROM cobros_datafono_master c
         WHERE c.pedido_id = p.id AND c.estado = 'registrado') AS con_datafono
     FROM repartidores r CROSS JOIN pedidos p ON p.repartidor_id = r.id AND p.hora_salida >= r.turno_inicio
     WHERE r.id IN (SELECT value FROM json_each(${ids}))
@@ -56,24 +67,29 @@ export function turnosDe(db: Base, repartidores: readonly FilaRepartidor[]): Tur
   });
 }
 
-/** What is unpaid on the street counts as cash until a payment says otherwise. */
 function calcularLiquidacion(filas: readonly PedidoDeTurno[]) {
-  const pedidos = filas.map(
-    ({ pagado_at, propina, repartidor_id, con_datafono, ...pedido }): PedidoLiquidado => {
-      const estimado = pedido.estado === 'en_reparto' && pedido.estado_pago !== 'pagado';
-      const cobrado = pedido.estado === 'entregado' && pedido.metodo_pago === 'efectivo';
-      return { ...pedido, efectivo: cobrado || estimado, estimado };
-    },
-  );
-  const sumar = (marca: 'efectivo' | 'estimado') =>
-    pedidos.reduce((suma, pedido) => suma + (pedido[marca] ? pedido.total : 0), 0);
-  return {
-    pedidos,
-    pedidosContados: pedidos.length,
-    efectivoTotal: sumar('efectivo'),
-    efectivoEstimado: sumar('estimado'),
-  };
+  let [efectivoTotal, efectivoEstimado] = [0, 0];
+  const pedidos = filas.map((fila): PedidoLiquidado => {
+    const { pagado_at, propina, repartidor_id, con_datafono, ...resto } = fila;
+    const { pagado_antes_de_salir, en_partes, en_partes_suyo, ...pedido } = resto;
+    const porCobrar = porCobrarEnLaCalle(fila);
+    const a_entregar = efectivoCobrado(fila) + porCobrar;
+    efectivoTotal += a_entregar;
+    efectivoEstimado += porCobrar;
+    return { ...pedido, efectivo: a_entregar > 0, a_entregar, estimado: porCobrar > 0 };
+  });
+  return { pedidos, pedidosContados: pedidos.length, efectivoTotal, efectivoEstimado };
 }
+
+function efectivoCobrado(fila: PedidoDeTurno): number {
+  const { total, estado_pago, metodo_pago, pagado_antes_de_salir, en_partes, en_partes_suyo } = fila;
+  if (en_partes !== null) return en_partes_suyo ?? 0;
+  return estado_pago === 'pagado' && metodo_pago === 'efectivo' && !pagado_antes_de_salir ? total : 0;
+}
+
+/** What is unpaid on the street counts as cash until a payment says otherwise. */
+const porCobrarEnLaCalle = ({ total, estado, estado_pago, en_partes }: PedidoDeTurno): number =>
+  estado === 'en_reparto' && estado_pago !== 'pagado' ? Math.max(0, total - (en_partes ?? 0)) : 0;
 
 function porHoraDePago(a: PedidoDeTurno, b: PedidoDeTurno): number {
   const [horaA, horaB] = [a, b].map((pedido) => pedido.pagado_at ?? pedido.hora_salida) as [string, string];

@@ -7,8 +7,9 @@ import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { tieneCobros } from '../caja/cuentaPedido.ts';
 import { cobrarPendiente } from '../caja/registrarCobro.ts';
-import { aplicarCobro, pagoRedsysConfirmado } from '../caja/reglaPago.ts';
+import { aplicarCobro } from '../caja/reglaPago.ts';
 import { apuntarAlReparto } from '../impresion/momentosImpresion.ts';
+import { EFECTIVO } from '../pagos/formasDeCobro.ts';
 import { exigirPedido } from '../pedidos/cambiarPedido.ts';
 import { obtener, pedidosPendientesDe } from './repartidoresService.ts';
 
@@ -69,8 +70,12 @@ function sacar(db: Base, repartidorId: number, pedidosIds: readonly number[]): v
   transaccion(db, () => {
     db.sql
       .run`UPDATE pedidos SET repartidor_id = ${repartidorId}, estado = 'en_reparto', hora_salida = ${ahora},
-        estado_actualizado_en = ${ahora}, updated_at = ${ahora}
+        cierre_turno_id = iif(estado_pago = 'pagado', cierre_turno_id, NULL), estado_actualizado_en = ${ahora},
+        updated_at = ${ahora}, pagado_antes_de_salir = estado_pago = 'pagado' AND cobro_repartidor_cobro_id IS NULL
       WHERE id IN (SELECT value FROM json_each(${lista(pedidosIds)}))`;
+    // What a till already holds is none of his; what he has confirmed himself is, though it came in earlier.
+    db.sql.run`UPDATE cobros_pedido SET antes_de_salir = fuente IS NOT ${EFECTIVO.parte.fuente}
+      WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidosIds)}))`;
     db.sql
       .run`UPDATE repartidores SET estado_turno = 'en_reparto', updated_at = ${ahora} WHERE id = ${repartidorId}`;
     for (const id of pedidosIds) apuntarAlReparto(db, id);
@@ -99,9 +104,9 @@ export function haVuelto(
   });
 }
 
-/** Of an order paid in part only the rest is charged, in cash: its parts have to add up to its total. */
+/** What he brings is cash, whatever was paid by card before; of an order paid in part, only the rest. */
 function cobrarAlVolver(db: Base, pedidoId: number): MetodoPago {
   if (tieneCobros(db, pedidoId)) cobrarPendiente(db, pedidoId, 'efectivo');
-  else aplicarCobro(db, pedidoId, { redsysConfirmado: pagoRedsysConfirmado(db, pedidoId) });
+  else aplicarCobro(db, pedidoId, { redsysConfirmado: false });
   return exigirPedido(db, pedidoId).metodo_pago ?? 'efectivo';
 }

@@ -17,8 +17,13 @@ import { usarAccion } from '../../utils/usarAccion.ts';
 import { numeroDe } from '../Cocina/textosPedido.ts';
 import estilos from './ModalCierreTurno.module.css';
 
-function textoCobro({ estimado, efectivo, metodo_pago }: PedidoLiquidado): string {
-  if (efectivo) return estimado ? 'Efectivo (aún en reparto)' : 'Efectivo';
+function textoCobro(pedido: PedidoLiquidado): string {
+  const { total, estimado, efectivo, a_entregar = total, metodo_pago } = pedido;
+  if (efectivo) {
+    const cuanto = a_entregar === total ? 'Efectivo' : `Efectivo: ${formatoEuros(a_entregar)}`;
+    return estimado ? `${cuanto} (aún en reparto)` : cuanto;
+  }
+  if (metodo_pago === 'efectivo') return 'Cobrado en caja';
   return metodo_pago === 'tarjeta' ? 'Tarjeta' : 'Sin cobrar';
 }
 
