@@ -1,15 +1,17 @@
 // The customer record that an order or a call leaves behind. What a person corrected by hand stays.
 import type { Base } from '../../db/sqlite.ts';
+import { buscarCliente, esTelefono } from '../telefono/llamadaEntrante.ts';
 
 interface Contacto {
   nombre?: string | null;
   telefono?: string | null;
 }
 
-export function upsertCliente(db: Base, { nombre, telefono }: Contacto): number | null {
+export function upsertCliente(db: Base, { nombre, telefono: dado }: Contacto): number | null {
+  const telefono = telefonoUtil(dado);
   if (!nombre && !telefono) return null;
-  const id = clienteConTelefono(db, telefono);
-  if (id === null) return insertarCliente(db, { nombre, telefono }, 0);
+  const id = buscarCliente(db, telefono)?.id;
+  if (!id) return insertarCliente(db, { nombre, telefono }, 0);
   if (nombre) {
     db.sql.run`UPDATE clientes SET nombre = ${nombre}
       WHERE id = ${id} AND nombre_manual = 0 AND nombre IS NOT ${nombre}`;
@@ -20,11 +22,12 @@ export function upsertCliente(db: Base, { nombre, telefono }: Contacto): number 
 /** A call of the voice agent; a field marked as corrected by hand but still empty is filled. */
 export function registrarLlamada(
   db: Base,
-  { nombre, telefono, direccion }: Contacto & { direccion?: string | null },
+  { nombre, telefono: dado, direccion }: Contacto & { direccion?: string | null },
 ): number | null {
+  const telefono = telefonoUtil(dado);
   if (!nombre && !telefono) return null;
-  const id = clienteConTelefono(db, telefono);
-  if (id === null) return insertarCliente(db, { nombre, telefono, direccion }, 1);
+  const id = buscarCliente(db, telefono)?.id;
+  if (!id) return insertarCliente(db, { nombre, telefono, direccion }, 1);
   db.sql.run`UPDATE clientes SET
     nombre = CASE WHEN nombre_manual = 1 AND nombre IS NOT NULL THEN nombre
       ELSE coalesce(${nombre || null}, nombre) END,
@@ -35,6 +38,10 @@ export function registrarLlamada(
   return id;
 }
 
+const telefonoUtil = (telefono: string | null | undefined): string | null =>
+  telefono && esTelefono(telefono) ? telefono : null;
+
+/** By the stored text alone: two customers never share it. */
 export const clienteConTelefono = (db: Base, telefono: string | null | undefined): number | null =>
   telefono
     ? (db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE telefono = ${telefono}`?.id ?? null)

@@ -50,8 +50,17 @@ function normalizarTelefono(valor: unknown): string | null {
   return cifras.length === 9 ? `+34${cifras}` : null;
 }
 
+/** Hidden callers come with a word in place of their number, which they all share. */
+export const esTelefono = (texto: string): boolean => /\d/.test(texto);
+
+/** The customer with that very text as their phone, or else with the same number in another layout. */
 export function buscarCliente(db: Base, telefono: unknown): { id: number; nombre: string | null } | null {
-  const buscado = normalizarTelefono(telefono);
+  const dado = String(telefono ?? '').trim();
+  if (!esTelefono(dado)) return null;
+  const exacto = db.sql.get<{ id: number; nombre: string | null }>`SELECT id, nombre FROM clientes
+    WHERE telefono = ${dado}`;
+  if (exacto) return exacto;
+  const buscado = normalizarTelefono(dado);
   if (!buscado) return null;
   // The same digits in the same order, whatever stands between them: few rows are left to compare.
   const cifras = `%${[...buscado.slice(3)].join('%')}%`;
