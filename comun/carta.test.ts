@@ -9,7 +9,7 @@ import {
   textoExtra,
 } from './extras.ts';
 import { esCategoriaDeSistema, esProductoDeSistema } from './filasDeSistema.ts';
-import { clave, claveOpcion, limpiarIngrediente } from './nombres.ts';
+import { clave, clavesDeOpcion, limpiarIngrediente } from './nombres.ts';
 import { esParteSin, partesDeNota, sinesDeNota } from './notas.ts';
 import { pasosActivos } from './pasos.ts';
 
@@ -25,12 +25,13 @@ describe('names', () => {
   ])('the key of %j is %j', (texto, esperada) => expect(clave(texto)).toBe(esperada));
 
   test.each([
-    ['½ Barbacoa', 'barbacoa'],
-    ['Mitad-Barbacoa', 'barbacoa'],
-    ['Pizza 1/2 barbacoa', 'pizza mitad barbacoa'],
-    ['1/2', 'mitad'],
-    ['Fanta-de-naranja', 'fanta de naranja'],
-  ])('a voice that says %j means %j', (texto, esperada) => expect(claveOpcion(texto)).toBe(esperada));
+    ['½ Barbacoa', '½ barbacoa', 'mitad barbacoa', 'barbacoa'],
+    ['Mitad-Barbacoa', 'mitad-barbacoa', 'mitad barbacoa', 'barbacoa'],
+    ['Pizza 1/2 barbacoa', 'pizza 1/2 barbacoa', 'pizza mitad barbacoa', 'pizza mitad barbacoa'],
+    ['1/2', '1/2', 'mitad', 'mitad'],
+  ])('a voice that says %j means %j, or else %j, or else %j', (texto, ...claves) =>
+    expect(clavesDeOpcion(texto)).toEqual(claves),
+  );
 
   test('an ingredient never holds what separates the parts of a note', () => {
     expect(limpiarIngrediente('Queso, rallado;\n fino')).toBe('Queso rallado fino');

@@ -18,14 +18,18 @@ export const clave = (valor: unknown): string =>
       .toLowerCase(),
   );
 
-/** Looser key for option texts that people say or write: «½ Barbacoa», «1/2 barbacoa» and «barbacoa» agree. */
-export const claveOpcion = (valor: unknown): string =>
-  colapsar(
+/**
+ * Keys for option texts that people say or write, the strictest first: «½ Ración» is «½ ración» before it is
+ * «1/2 ración», and that before it is «Ración».
+ */
+export function clavesDeOpcion(valor: unknown): [exacta: string, conMitad: string, sinMitad: string] {
+  const conMitad = colapsar(
     clave(texto(valor).replaceAll('½', '1/2'))
       .replace(/(?<![\p{L}\p{N}_])1\/2(?![\p{L}\p{N}_])/gu, 'mitad')
-      .replace(/[^a-z0-9 ]+/g, ' ')
-      .replace(/^mitad /, ''),
+      .replace(/[^a-z0-9 ]+/g, ' '),
   );
+  return [clave(valor), conMitad, conMitad.replace(/^mitad /, '')];
+}
 
 /** An ingredient or extra never holds a comma: the note of a line separates its parts with commas. */
 export const limpiarIngrediente = (valor: unknown): string =>

@@ -35,7 +35,7 @@ describe('the outside agent', () => {
       args: {
         ...{ tipo: ' ENVÍO', modalidad: 'mesa', direccion: 'Sol 3', notas: 'Sol 3', tiempo_estimado: 20 },
         ...{ nombre_cliente: 'Lola', telefono: '699', alergias: 'gluten; apio', precio_total: '15,55' },
-        items: [item('hamburg', { cantidad: 2, sin: 'cebolla', extras: 'huevo', precio_unitario: 1 })],
+        items: [item('HAMBURGUESA', { cantidad: 2, sin: 'cebolla', extras: 'huevo', precio_unitario: 1 })],
       },
     });
     const pedido = await pantalla.espera('pedido:nuevo');
@@ -96,7 +96,7 @@ describe('the outside agent', () => {
     anadir('Pizza', 800, { canal_domicilio: false });
     anadir('Zumo', 200, { canal_telefono: false });
     anadir('Zumo 100% natural', 300);
-    expect((await pedir({ items: [item('PIZZA'), item('izz'), item('%')] })).total).toBe(800 + 800 + 300);
+    expect((await pedir({ items: [item('PIZZA'), item('natural')] })).total).toBe(800 + 300);
     const propio = await voz.lograr('POST', '/api/voz/pedido', {
       llamada_id: 'c1',
       tipo: 'mesa',
@@ -107,6 +107,7 @@ describe('the outside agent', () => {
     for (const [cuerpo, status, error] of [
       [{ items: [item('zumo')] }, 409, '"Zumo" no está disponible en el teléfono'],
       [{ items: [item('A_ua')] }, 400, 'no encuentro en la carta un producto llamado "A_ua"'],
+      [{ items: [item('%')] }, 400, 'llamado "%"'],
       [{ items: [item('Agua'), null] }, 400, 'cada item debe indicar'],
       [{ items: [item('Menú del día', { selecciones: ['Ensalada'] })] }, 400, 'no es válida'],
       [{ tipo: 'volando', pedido: 'agua' }, 400, '"volando" no reconocido'],
@@ -117,6 +118,51 @@ describe('the outside agent', () => {
       });
     }
     expect(cuantosPedidos()).toBe(2);
+  });
+
+  test('part of a name is whole words of it, and a family in use goes before one that is not', async () => {
+    const { id: retirada } = await ana.lograr('POST', '/api/categorias', { nombre: 'De antes' });
+    anadir('Croqueta', 100, { categoria_id: retirada });
+    await ana.lograr('PUT', `/api/categorias/${retirada}`, { nombre: 'De antes', activo: false });
+    for (const nombre of [
+      ...['Tarta de limonada', 'Limonada-Fresa', 'Ensaladas de la casa', 'Tosta de ensaladilla'],
+      ...['Croqueta', 'Café con leche', 'Menú de café'],
+    ]) {
+      anadir(nombre, 300);
+    }
+    const nombres = ['fresa', 'Ensalada de la casa', 'croqueta', 'cafe', 'ensalada'];
+    const { items } = await pedir({ items: nombres.map((nombre) => item(nombre)) });
+    expect(items.map(({ producto_nombre, precio_unitario }) => [producto_nombre, precio_unitario])).toEqual([
+      ['Limonada-Fresa', 300],
+      ['Ensaladas de la casa', 300],
+      ['Croqueta', 300],
+      ['Café con leche', 300],
+      ['Ensaladas de la casa', 300],
+    ]);
+    expect((await mandar({ items: [item('limon')] })).status).toBe(400);
+  });
+
+  test('callers who hide their number are each who they say they are', async () => {
+    const llamar = (nombre_cliente: string, telefono?: string) =>
+      pedir({
+        call: { from_number: 'anonymous' },
+        args: {
+          tipo: 'delivery',
+          direccion: { calle: 'Sol', numero: 3 },
+          nombre_cliente,
+          telefono,
+          pedido: 'agua',
+        },
+      });
+    await ana.lograr('POST', '/api/clientes', { nombre: 'Eva', telefono: '600111444', nif: 'B12345674' });
+    const lola = await llamar('Lola');
+    expect(await llamar('Luis')).toMatchObject({ cliente: { nombre: 'Luis', telefono: null } });
+    expect(await llamar('Eva', '+34 600 111 444')).toMatchObject({
+      direccion: 'Sol, 3',
+      cliente: { nombre: 'Eva', telefono: '600111444', nif: 'B12345674' },
+    });
+    expect(await ana.pedido(lola.id)).toMatchObject({ cliente: { nombre: 'Lola', telefono: null } });
+    expect(await ana.lograr('GET', '/api/clientes')).toHaveLength(3);
   });
 
   test('the loose lines of a set menu become its choices', async () => {
@@ -310,6 +356,36 @@ describe('the own voice', () => {
         'Pedido telefónico (automático)',
       );
     }
+  });
+
+  test('the words of a line are the dish and the options that they name, before anything like them', async () => {
+    anadir('Margarita (grande)', 1300);
+    anadir('Bravas', 600, {
+      grupos: [
+        { nombre: 'Tamaño', opciones: [{ texto: 'Ración' }, { texto: '1/2 ración', suplemento: -250 }] },
+        { nombre: 'Piezas', opciones: [{ texto: '6' }, { texto: '12', suplemento: 300 }] },
+      ],
+    });
+    const pedido = [
+      { producto: 'margarita (Grande)' },
+      { producto: 'margarita (poco hecha)' },
+      { producto: 'Bravas', notas: '½ ración, 12' },
+      { producto: 'Bravas (ración)', modificaciones: [], notas: '6', extra: 'alioli' },
+    ];
+    const { pedido_id } = await registrar({ modalidad: 'mesa', pedido });
+    expect(lineasDe(await ana.pedido(pedido_id))).toEqual([
+      ['Margarita (grande)', 1, 1300, null],
+      ['Margarita', 1, 950, 'poco hecha'],
+      ['Bravas', 1, 650, '1/2 ración, 12'],
+      ['Bravas', 1, 600, 'Ración, 6, alioli'],
+    ]);
+  });
+
+  test('a line of nothing but brackets is read in no time', async () => {
+    const producto = '('.repeat(400_000);
+    expect(await registrar({ modalidad: 'mesa', pedido: [{ producto }], precio_total: 5 })).toMatchObject({
+      total: 5,
+    });
   });
 
   test('a refusal is a sentence for the caller and leaves nothing; a failure tells nothing', async () => {

@@ -1,5 +1,5 @@
 // Options that a voice agent names by their text, in a list or inside a note.
-import { claveOpcion } from '../../../comun/nombres.ts';
+import { clavesDeOpcion } from '../../../comun/nombres.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
 import { pasosActivos } from '../../../comun/pasos.ts';
 import type { GrupoDeProducto, OpcionDeGrupo } from '../../../comun/tipos/producto.ts';
@@ -14,23 +14,26 @@ interface Candidata {
 
 /**
  * Gives each named option its place among the steps. A text that several steps have goes to one that is
- * asked and still has room, so «Pollo» said twice fills both halves of a pizza.
+ * asked and still has room, so «Pollo» said twice fills both halves of a pizza. Digits are an option's id, but
+ * for the parts of a note, which are only words.
  */
-export function idsDeSelecciones(grupos: GrupoDeProducto[], selecciones: readonly unknown[]): number[] {
-  const todas: Candidata[] = grupos.flatMap((grupo) => grupo.opciones.map((opcion) => ({ grupo, opcion })));
+export function idsDeSelecciones(
+  grupos: GrupoDeProducto[],
+  selecciones: readonly unknown[],
+  { deNota = false }: { deNota?: boolean } = {},
+): number[] {
   const decididas = new Set<number>();
   const puestas = new Map<GrupoDeProducto, number>();
   const ids: number[] = [];
   const enEspera = new Map<number, Candidata[]>();
 
   for (const [i, valor] of selecciones.entries()) {
-    if (typeof valor === 'number' || /^\s*\d+\s*$/.test(String(valor))) {
+    if (!deNota && (typeof valor === 'number' || /^\s*\d+\s*$/.test(String(valor)))) {
       ids[i] = Number(valor);
       decididas.add(Number(valor));
       continue;
     }
-    const buscada = claveOpcion(valor);
-    const candidatas = buscada ? todas.filter(({ opcion }) => claveOpcion(opcion.texto) === buscada) : [];
+    const candidatas = candidatasPara(grupos, valor);
     if (!candidatas.length)
       throw fallo(
         `No encuentro la opción «${String(valor).trim()}» entre las de este producto. Díselo al cliente y vuelve a preguntarle qué quiere elegir.`,
@@ -68,45 +71,50 @@ export function idsDeSelecciones(grupos: GrupoDeProducto[], selecciones: readonl
   return ids;
 }
 
-/** Splits the note that a voice agent wrote into options of the product and everything else. */
+/** The nearest wording first. Each step offers only its nearest: «Ración» is no «1/2 ración» where both are. */
+function candidatasPara(grupos: GrupoDeProducto[], dicho: unknown): Candidata[] {
+  const dichas = clavesDeOpcion(dicho);
+  const lejania = ({ texto }: OpcionDeGrupo): number => {
+    const lugar = clavesDeOpcion(texto).findIndex((clave, i) => clave && clave === dichas[i]);
+    return lugar < 0 ? Number.POSITIVE_INFINITY : lugar;
+  };
+  return grupos
+    .flatMap((grupo) => {
+      const opciones = grupo.opciones.map((opcion) => ({ grupo, opcion, lejos: lejania(opcion) }));
+      const minima = Math.min(...opciones.map(({ lejos }) => lejos));
+      return opciones.filter(({ lejos }) => lejos === minima && Number.isFinite(lejos));
+    })
+    .sort((a, b) => a.lejos - b.lejos);
+}
+
+/** Splits the note that a voice agent wrote into options of the product, by id, and everything else. */
 export function separarOpcionesDeNotas(
   db: Base,
   productoId: number,
   notas: unknown,
-): { opciones: string[]; resto: string[] } {
-  const claves = new Set(
-    listarGrupos(db, productoId).flatMap((grupo) => grupo.opciones.map(({ texto }) => claveOpcion(texto))),
-  );
-  claves.delete('');
+): { selecciones: number[]; resto: string[] } {
+  const grupos = listarGrupos(db, productoId);
   const opciones: string[] = [];
   const resto: string[] = [];
   for (const parte of partesDeNota(notas)) {
     const { cabeza, cola } = partirPorSin(parte);
-    const opcion = cabeza.replace(/^\(+|\)+$/g, '').trim();
-    if (claves.has(claveOpcion(opcion))) {
+    // Only the first bracket of a run is tried: a long run costs no more than its length.
+    const opcion = cabeza.replace(/^\(+|(?<!\))\)+$/g, '').trim();
+    if (candidatasPara(grupos, opcion).length) {
       opciones.push(opcion);
       if (cola) resto.push(cola);
     } else resto.push(parte);
   }
-  return { opciones, resto };
+  return { selecciones: idsDeSelecciones(grupos, opciones, { deNota: true }), resto };
 }
 
 /** «mitad Pollo (sin cebolla)» → «mitad Pollo» and «sin cebolla». */
 function partirPorSin(parte: string): { cabeza: string; cola: string } {
   const lugar = parte.search(/(?<![\p{L}\p{N}_])sin\s/iu);
-  const cabeza =
-    lugar < 0
-      ? ''
-      : parte
-          .slice(0, lugar)
-          .replace(/\s*\(?\s*$/, '')
-          .trim();
+  const cabeza = lugar < 0 ? '' : parte.slice(0, lugar).trimEnd().replace(/\($/, '').trim();
   if (!cabeza) return { cabeza: parte, cola: '' };
   return {
     cabeza,
-    cola: parte
-      .slice(lugar)
-      .replace(/\)\s*$/, '')
-      .trim(),
+    cola: parte.slice(lugar).trimEnd().replace(/\)$/, '').trim(),
   };
 }

@@ -39,7 +39,7 @@ import { siguienteNumeroDia } from './numeroDia.ts';
 import { guardarPagaCon } from './pagaCon.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
-import { extraerTexto } from './textoDeVoz.ts';
+import { textoDeDireccion } from './textoDeVoz.ts';
 
 /** What a request or an intake asks for; only the caller decides `origen`, `canal` and `cocina_retenida`. */
 export interface DatosPedido {
@@ -88,7 +88,7 @@ export function createPedido(db: Base, datos: DatosPedido): PedidoCompleto {
 
   return transaccion(db, () => {
     exigirAvisadorLibre(db, avisador);
-    const direccion = extraerTexto(datos.direccion) || null;
+    const direccion = textoDeDireccion(datos.direccion) || null;
     const clienteId = clienteDelPedido(db, datos.cliente, { origen, tipo, direccion });
     const lineas = items.map((item) => prepararLinea(db, item ?? {}, datos, avisosSin));
     const pedidoId = db.sql.run`INSERT INTO pedidos (tipo, mesa_numero, cliente_id, notas, direccion, origen,

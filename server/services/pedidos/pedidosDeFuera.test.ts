@@ -7,7 +7,7 @@ import { crearPedidoWeb } from '../cartaWeb/pedidosWeb.ts';
 import { crearPedidoVoz, repartirPrecio } from '../telefono/pedidosVoz.ts';
 import { createPedido } from './crearPedido.ts';
 import { eliminarPedido } from './eliminarPedido.ts';
-import { dividirEnPlatos, extraerTexto } from './textoDeVoz.ts';
+import { dividirEnPlatos, extraerTexto, textoDeDireccion } from './textoDeVoz.ts';
 
 let db: Base;
 let carta: Carta;
@@ -47,6 +47,25 @@ describe('what a voice agent sends', () => {
         ['una cola', 1],
       ],
     ],
+    [
+      'un agua 1,5 L,dos colas',
+      [
+        ['un agua 1,5 L', 1],
+        ['dos colas', 1],
+      ],
+    ],
+    [
+      [
+        {
+          plato: 'Pizza',
+          modificaciones: [],
+          notas: 'sin salsa',
+          extra: 'bacon',
+          observaciones: 'sin salsa',
+        },
+      ],
+      [['Pizza (sin salsa) (bacon)', 1, null]],
+    ],
     [null, []],
     [dentro(5), []],
   ])('dishes of %j', (valor, platos) => {
@@ -64,6 +83,13 @@ describe('what a voice agent sends', () => {
     [{ x: { valor: 'Mayor 1' }, y: 3 }, 'Mayor 1, 3'],
     [dentro(5), ''],
   ])('text of %j', (valor, texto) => expect(extraerTexto(valor)).toBe(texto));
+
+  test.each<[valor: unknown, texto: string]>([
+    [{ calle: 'Calle Mayor', numero: 12, piso: 3, ascensor: true, puerta: 'B' }, 'Calle Mayor, 12, 3, B'],
+    [{ nombre: 'Calle Sol 4', detalle: ' portal azul ', notas: null }, 'Calle Sol 4, portal azul'],
+    [{ via: { tipo: 'Avda.', nombre: 'Sur' }, resto: [2, 'B'] }, 'Avda., Sur, 2, B'],
+    [' Calle Sol 4 ', 'Calle Sol 4'],
+  ])('address of %j', (valor, texto) => expect(textoDeDireccion(valor)).toBe(texto));
 
   test.each<[platos: [cantidad: number, precioUnitario?: number][], total: number, precios: number[]]>([
     [[[1], [1], [1]], 1000, [333, 333, 334]],

@@ -70,45 +70,59 @@ export function extraerTexto(valor: unknown, profundidad = 0): string {
   return textos.length ? textos.join(', ') : unir(Object.values(objeto));
 }
 
+/** An address in pieces keeps every text and number, in order: «Calle Mayor, 12, 3, B». */
+export function textoDeDireccion(valor: unknown, profundidad = 0): string {
+  if (typeof valor !== 'object' || valor === null) return extraerTexto(valor);
+  if (profundidad > PROFUNDIDAD_MAXIMA) return '';
+  return Object.values(valor)
+    .filter((pieza) => typeof pieza !== 'boolean')
+    .map((pieza) => textoDeDireccion(pieza, profundidad + 1))
+    .filter(Boolean)
+    .join(', ');
+}
+
 /** Null for an object that does not look like a dish. */
 export function camposDeLinea(objeto: Objeto, profundidad = 0): CamposDeLinea | null {
   const producto = CLAVES_PRODUCTO.map((clave) => objeto[clave]).find(
     (valor): valor is string => typeof valor === 'string' && valor.trim() !== '',
   );
   if (!producto) return null;
-  const modificacion = CLAVES_MODIFICACION.map((clave) => objeto[clave]).find(
-    (valor) => valor !== undefined && valor !== null && valor !== '',
-  );
+  const modificaciones = CLAVES_MODIFICACION.map((clave) => objeto[clave])
+    .filter(Boolean)
+    .map((valor) => extraerTexto(valor, profundidad + 1));
   const precio = primerNumero(objeto, CLAVES_PRECIO);
   return {
     producto: producto.trim(),
     cantidad: primerNumero(objeto, CLAVES_CANTIDAD) || 1,
-    modificacion: extraerTexto(modificacion, profundidad + 1),
+    modificacion: [...new Set(modificaciones)].filter(Boolean).join(', '),
     precioUnitario: precio === null ? null : Math.round(precio * 100),
   };
 }
+
+/** Any comma but that of «1,5 L». */
+const COMA = /(?<!\d),|,(?!\d)/;
+const TROZOS = new RegExp(`([()]|${COMA.source})`);
 
 /** Parts between the commas that stand outside brackets. */
 function dividirRespetandoParentesis(texto: string): string[] {
   const partes = [''];
   let nivel = 0;
-  for (const letra of texto) {
-    if (letra === ',' && nivel === 0) {
+  for (const trozo of texto.split(TROZOS)) {
+    if (trozo === ',' && nivel === 0) {
       partes.push('');
       continue;
     }
-    if (letra === '(') nivel++;
-    if (letra === ')') nivel = Math.max(0, nivel - 1);
-    partes[partes.length - 1] += letra;
+    if (trozo === '(') nivel++;
+    if (trozo === ')') nivel = Math.max(0, nivel - 1);
+    partes[partes.length - 1] += trozo;
   }
   return partes.map((parte) => parte.trim()).filter(Boolean);
 }
 
 const textoDePlato = ({ producto, modificacion }: CamposDeLinea): string =>
-  [
-    producto,
-    ...modificacion.split(/,\s*/).flatMap((parte) => (parte.trim() ? `(${parte.trim()})` : [])),
-  ].join(' ');
+  [producto, ...modificacion.split(COMA).flatMap((parte) => (parte.trim() ? `(${parte.trim()})` : []))].join(
+    ' ',
+  );
 
 function primerNumero(objeto: Objeto, claves: string[]): number | null {
   for (const clave of claves) {

@@ -17,27 +17,49 @@ export function convertirPedidoEnItems(
   for (const linea of pedido) {
     const campos = esRegistro(linea) && camposDeLinea(linea);
     if (!campos) return null;
-    // A closing bracket belongs to the note: «Pizza (Grande)».
-    const [, nombre = campos.producto, extra = ''] = /^(.*?)\(([^)]*)\)$/s.exec(campos.producto) ?? [];
-    const producto = productoDeLinea(catalogo, sinAcentos(nombre));
-    if (!producto) return null;
-    const nota = [extra.trim(), campos.modificacion].filter(Boolean).join(', ');
-    const { opciones, resto } = separarOpcionesDeNotas(db, producto.id, nota);
+    const elegido = productoConNota(catalogo, campos.producto);
+    if (!elegido) return null;
+    const { producto, nota } = elegido;
+    const { selecciones, resto } = separarOpcionesDeNotas(
+      db,
+      producto.id,
+      [nota, campos.modificacion].filter(Boolean).join(', '),
+    );
     items.push({
       producto_id: producto.id,
       cantidad: campos.cantidad > 0 ? campos.cantidad : 1,
-      selecciones: opciones,
+      selecciones,
       notas: resto.join(', '),
     });
   }
   return items;
 }
 
-/** Whole words of a name do when only one product has them: a product is never guessed. */
-function productoDeLinea(catalogo: ProductoNombrable[], dicho: string): ProductoNombrable | undefined {
-  const formas = [dicho, dicho.replace(/e?s$/, '')].filter(Boolean);
-  const exacto = catalogo.find(({ norm }) => formas.includes(norm));
-  if (exacto) return exacto;
+/**
+ * «Margarita (grande)» may be a product. If it is none, its closing bracket is a note on «Margarita». Whole words
+ * of a name do when only one product has them: a product is never guessed.
+ */
+function productoConNota(
+  catalogo: ProductoNombrable[],
+  dicho: string,
+): { producto: ProductoNombrable; nota: string } | undefined {
+  const lecturas = [{ nombre: dicho, nota: '' }];
+  const abre = dicho.endsWith(')') ? dicho.indexOf('(', dicho.lastIndexOf(')', dicho.length - 2) + 1) : -1;
+  if (abre >= 0) lecturas.push({ nombre: dicho.slice(0, abre), nota: dicho.slice(abre + 1, -1).trim() });
+  for (const buscar of [productoLlamado, unicoConLasPalabras]) {
+    for (const { nombre, nota } of lecturas) {
+      const norm = sinAcentos(nombre);
+      const producto = buscar(catalogo, [norm, norm.replace(/e?s$/, '')].filter(Boolean));
+      if (producto) return { producto, nota };
+    }
+  }
+  return undefined;
+}
+
+const productoLlamado = (catalogo: ProductoNombrable[], formas: string[]): ProductoNombrable | undefined =>
+  catalogo.find(({ norm }) => formas.includes(norm));
+
+function unicoConLasPalabras(catalogo: ProductoNombrable[], formas: string[]): ProductoNombrable | undefined {
   const parecidos = catalogo.filter(({ norm }) => formas.some((forma) => ` ${norm} `.includes(` ${forma} `)));
   return parecidos.length === 1 ? parecidos[0] : undefined;
 }

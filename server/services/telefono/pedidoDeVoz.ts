@@ -9,6 +9,8 @@ import { condicionSql } from '../catalogo/canalesService.ts';
 import { createPedido } from '../pedidos/crearPedido.ts';
 import { leerLineas } from '../pedidos/lineaNueva.ts';
 import { extraerTexto } from '../pedidos/textoDeVoz.ts';
+import { sinAcentos } from './catalogoDeVoz.ts';
+import { esTelefono } from './llamadaEntrante.ts';
 import { corregirMenusDeVoz, type LineaDeAgente } from './menuDeVoz.ts';
 import { crearPedidoVoz } from './pedidosVoz.ts';
 
@@ -116,24 +118,37 @@ function resolverItem(db: Base, pedida: unknown, canal: Canal): LineaDeAgente {
   };
 }
 
-/** The channel only orders the candidates: a product outside it is found, and then refused by its name. */
+/**
+ * A whole name goes before part of one, which must be whole words: «Croqueta» finds «Croquetas de jamón». The
+ * channel only orders the candidates: a product outside it is found, and then refused by its name.
+ */
 function productoLlamado(db: Base, nombre: string, canal: Canal): number {
   if (!nombre) throw fallo('cada item debe indicar producto_id o producto_nombre', 400);
-  const producto = db
+  const productos = db
     .prepare(
-      `SELECT p.id FROM productos p JOIN categorias c ON c.id = p.categoria_id
-      WHERE p.eliminado = 0 AND instr(lower(p.nombre), lower(:nombre))
-      ORDER BY lower(p.nombre) = lower(:nombre) DESC, (${condicionSql(canal)}) DESC, p.id LIMIT 1`,
+      `SELECT p.id, p.nombre FROM productos p JOIN categorias c ON c.id = p.categoria_id
+      WHERE p.eliminado = 0 ORDER BY (${condicionSql(canal)}) DESC, c.activo DESC, p.id`,
     )
-    .get({ nombre });
+    .all() as { id: number; nombre: string }[];
+  const dicho = sinAcentos(nombre);
+  const palabras = new RegExp(`(?<=^| )${dicho.replaceAll(' ', '(?:e?s)? ')}(?:e?s)?(?= |$)`);
+  const producto =
+    productos.find((uno) => uno.nombre.toLowerCase() === nombre.toLowerCase()) ??
+    (dicho
+      ? (productos.find((uno) => sinAcentos(uno.nombre) === dicho) ??
+        productos.find((uno) => palabras.test(sinAcentos(uno.nombre))))
+      : undefined);
   if (!producto) throw fallo(`no encuentro en la carta un producto llamado "${nombre}"`, 400);
-  return Number(producto.id);
+  return producto.id;
 }
 
-function telefonoDe(cuerpo: Registro, opciones: OpcionesDeEntrada): unknown {
+/** Hidden callers come as «anonymous»: what has no digits is no number, and the next source may have one. */
+function telefonoDe(cuerpo: Registro, opciones: OpcionesDeEntrada): string | undefined {
   const args = argumentosDe(cuerpo);
   const deLaLlamada = esRegistro(cuerpo.call) && cuerpo.call.from_number;
-  return deLaLlamada || cuerpo.from_number || args.telefono || args.from_number || opciones.telefono;
+  return [deLaLlamada, cuerpo.from_number, args.telefono, args.from_number, opciones.telefono]
+    .map((valor) => extraerTexto(valor))
+    .find(esTelefono);
 }
 
 function listaDeTextos(valor: unknown): string[] {

@@ -12,7 +12,7 @@ import { insertarLinea, MAX_UNIDADES } from '../pedidos/lineaNueva.ts';
 import { siguienteNumeroDia } from '../pedidos/numeroDia.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
-import { dividirEnPlatos, extraerTexto, type Plato } from '../pedidos/textoDeVoz.ts';
+import { dividirEnPlatos, extraerTexto, type Plato, textoDeDireccion } from '../pedidos/textoDeVoz.ts';
 import { buscarCliente } from './llamadaEntrante.ts';
 
 interface DatosDeVoz {
@@ -38,7 +38,7 @@ export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
     centimosDeTexto(String(datos.precioTotal ?? ''), { principio: true, min: 0, max: MAX_PRECIO }) ?? 0;
   const llamada = textoOpcional(datos.vozLlamadaId, 'vozLlamadaId');
   return transaccion(db, () => {
-    const direccion = extraerTexto(datos.direccion) || null;
+    const direccion = textoDeDireccion(datos.direccion) || null;
     const pedidoId = db.sql.run`INSERT INTO pedidos
         (tipo, cliente_id, total, notas, direccion, origen, numero_dia, alergias, voz_llamada_id)
       VALUES (${tipo}, ${clienteDeLaLlamada(db, tipo, datos, direccion)}, ${total},

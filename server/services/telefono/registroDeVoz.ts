@@ -8,7 +8,7 @@ import { fallo } from '../../utils/fallo.ts';
 import type { Registro } from '../../utils/json.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
 import { importeCargosAutomaticos } from '../pedidos/cargosAutomaticos.ts';
-import { extraerTexto } from '../pedidos/textoDeVoz.ts';
+import { textoDeDireccion } from '../pedidos/textoDeVoz.ts';
 import { productosParaEstimar } from './catalogoDeVoz.ts';
 import { convertirPedidoEnItems } from './lineasDeVoz.ts';
 import { argumentosDe, crearPedidoDeAgente, tipoDeAgente, traeItems } from './pedidoDeVoz.ts';
@@ -76,7 +76,7 @@ function registrarNuevo(
 ): Registrado {
   const args = argumentosDe(cuerpo);
   const tipo = tipoDeAgente(args.tipo || args.modalidad);
-  if (tipo === 'delivery' && !extraerTexto(args.direccion)) {
+  if (tipo === 'delivery' && !textoDeDireccion(args.direccion)) {
     throw fallo('falta la dirección de entrega: un pedido a domicilio necesita dirección', 400);
   }
   const { items, libre } = leerEncargo(db, args, tipo);
