@@ -8,6 +8,7 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { createPedido } from '../server/services/pedidos/crearPedido.ts';
 import { actualizarEstado, marcarPagado } from '../server/services/pedidos/estadosPedido.ts';
+import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
 import { opcion } from './carta.ts';
 import { abrirCentral } from './central.ts';
 import { type CartaDeCocinas, montarCocinas } from './cocinas.ts';
@@ -246,6 +247,31 @@ test('«Listo» tells each kitchen what was added and what was voided, once', as
     'PLANCHA PEDIDO MODIFICADO 3 Hamburguesa ANULADO sigue, sigue 1 Pizza carbonara (Mediana)',
   ]);
   expect(await listo(id)).toEqual({ ok: true, lineas: 0, anuladas: 0 });
+});
+
+test('what was taken off and brought back before «Listo» is still cooked', async () => {
+  const { id } = await ana.crearPedido({ items: [{ producto_id: carta.burger.id }] });
+  await salio();
+  const { items } = await ana.anadir(id, { producto_id: carta.burger.id, cantidad: 2 });
+  const { items_anulados } = await ana.lograr('DELETE', `/api/pedidos/${id}/items/${items[0]?.id}`);
+  await ana.lograr('POST', `/api/pedidos/${id}/items-anulados/${items_anulados[0].id}/rescatar`);
+  await listo(id);
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO 2 Hamburguesa']);
+});
+
+test('the kitchen that had a dictated dish on paper is told that it was voided', async () => {
+  const { id, items } = crearPedidoVoz(local.db, {
+    tipo: 'mesa',
+    pedidoTexto: 'dos hamburguesas, una pizza carbonara',
+    precioTotal: 27,
+  });
+  await intentarImprimirCocinas(local.db, local.servidor.io, id);
+  expect(await salio()).toHaveLength(2);
+  await ana.lograr('DELETE', `/api/pedidos/${id}/items/${items[0]?.id}`);
+  await listo(id);
+  expect(await salio()).toEqual([
+    'PLANCHA PEDIDO MODIFICADO 1 dos hamburguesas ANULADO sigue, sigue 1 una pizza carbonara',
+  ]);
 });
 
 test('a ticket of the whole order takes along what was added until then', async () => {

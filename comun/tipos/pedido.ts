@@ -154,14 +154,9 @@ export interface LineaPedido extends FilaLinea, DatosDeProducto {
 }
 
 /** A line taken off the order; it counts nowhere and can be brought back once. */
-export interface LineaAnulada extends DatosDeProducto {
-  id: number;
-  pedido_id: number;
-  producto_id: number;
-  cantidad: number;
-  precio_unitario: number;
-  notas: string | null;
-  detalle_json: string | null;
+export interface LineaAnulada
+  extends Omit<FilaLinea, 'precio_sin_dto' | 'venta_nombre' | 'venta_familia' | 'venta_iva'>,
+    DatosDeProducto {
   /** 1 once the kitchen has been told on paper. */
   impreso: number;
   usuario_nombre: string | null;

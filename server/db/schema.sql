@@ -479,7 +479,12 @@ CREATE TABLE IF NOT EXISTS items_anulados (
   detalle_json TEXT,
   impreso INTEGER NOT NULL DEFAULT 0,
   usuario_nombre TEXT,
-  created_at TEXT NOT NULL DEFAULT (datetime('now'))
+  created_at TEXT NOT NULL DEFAULT (datetime('now')),
+  pendiente_cocina INTEGER NOT NULL DEFAULT 0,
+  invitacion_tipo TEXT,
+  precio_original INTEGER,
+  invitacion_usuario_id INTEGER REFERENCES usuarios(id) ON DELETE SET NULL,
+  invitacion_motivo TEXT
 );
 
 CREATE TABLE IF NOT EXISTS pedido_historial (

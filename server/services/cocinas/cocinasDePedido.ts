@@ -26,13 +26,18 @@ const MIN_NOMBRE_DE_VOZ = 3;
 /** Sets the kitchen of every line and the kitchens of every order. Settings are read once, if at all. */
 export function adjuntarCocinas(
   db: Base,
-  pedidos: { tipo: TipoPedido; items: LineaConCocina[]; cocinas: number[] }[],
+  pedidos: {
+    tipo: TipoPedido;
+    items: LineaConCocina[];
+    items_anulados?: LineaConCocina[];
+    cocinas: number[];
+  }[],
 ): void {
   let candidatas: CandidataDeVoz[] | undefined;
   let conImpresora: Cocina[] | undefined;
   for (const pedido of pedidos) {
-    const { tipo, items } = pedido;
-    for (const linea of items) {
+    const { tipo, items, items_anulados = [] } = pedido;
+    for (const linea of [...items, ...items_anulados]) {
       if (esDeVoz(linea)) candidatas ??= productosConCocina(db);
       linea.cocina = cocinaDeItem(linea, candidatas);
     }

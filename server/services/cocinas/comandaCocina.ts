@@ -99,10 +99,14 @@ function repartirLineas(pedido: PedidoDeComanda, opciones: OpcionesDeComanda) {
 const porFamilia = (una: LineaImpresa, otra: LineaImpresa): number =>
   una.producto_familia_orden - otra.producto_familia_orden;
 
-const marcarAnulada = (linea: LineaImpresa): LineaImpresa => ({
-  ...linea,
-  producto_nombre: `${linea.producto_nombre} - ANULADO`,
-});
+const marcarAnulada = (linea: LineaImpresa): LineaImpresa =>
+  esDictada(linea)
+    ? { ...linea, notas: `${linea.notas} - ANULADO` }
+    : { ...linea, producto_nombre: `${linea.producto_nombre} - ANULADO` };
+
+/** The free text of a phone order stands in place of a dish. */
+const esDictada = ({ producto_nombre, notas }: LineaImpresa): boolean =>
+  producto_nombre === NOMBRE_PRODUCTO_VOZ && Boolean(notas);
 
 function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha }: OpcionesDeComanda) {
   const { numero_dia, id, avisador, cliente, direccion, alergias, created_at } = pedido;
@@ -169,14 +173,13 @@ function escribirProductos(lineas: LineaImpresa[], conNegrita: boolean): Buffer[
 
 function filasDeLinea(linea: LineaImpresa): Fila[] {
   const { cantidad, producto_nombre, notas } = linea;
-  // The free text of a phone order stands in place of a dish.
-  const esDeVoz = producto_nombre === NOMBRE_PRODUCTO_VOZ;
-  const plato = (esDeVoz && notas) || producto_nombre;
+  const dictada = esDictada(linea);
+  const plato = dictada ? notas : producto_nombre;
   const nombre = escpos
     .envolver(`${cantidad} ${plato}`, ANCHO_GRANDE - 1, { sangria: ' '.repeat(SANGRIA) })
     // Wrapping makes one blank of two: the second one after the quantity comes now.
     .map((texto, i): Fila => ({ texto: i ? texto : texto.replace(' ', '  ') }));
-  const modificaciones = esDeVoz ? [] : modificacionesDeCocina(notas, linea.partes_extra);
+  const modificaciones = dictada ? [] : modificacionesDeCocina(notas, linea.partes_extra);
   return [
     ...nombre,
     ...modificaciones.flatMap(({ texto, sangria }, cual) =>

@@ -25,8 +25,12 @@ export function exigirPedido(db: Base, pedidoId: number): FilaPedido {
 export function pedidoAbierto(db: Base, pedidoId: number, accion: string): FilaPedido {
   const pedido = exigirPedido(db, pedidoId);
   if (pedido.estado === 'cancelado') throw fallo('El pedido está cancelado', 409);
-  if (pedido.estado_pago === 'pagado') {
-    throw fallo(`Esta cuenta ya está cobrada: deshaz antes los cobros para ${accion}`, 409);
-  }
+  exigirSinPagar(pedido, accion);
   return pedido;
+}
+
+/** Whatever a paid order grew by would count as money that was taken. */
+export function exigirSinPagar({ estado_pago }: Pick<FilaPedido, 'estado_pago'>, accion: string): void {
+  if (estado_pago !== 'pagado') return;
+  throw fallo(`Esta cuenta ya está cobrada: deshaz antes los cobros para ${accion}`, 409);
 }

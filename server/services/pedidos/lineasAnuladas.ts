@@ -6,7 +6,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { usuarioActual } from '../personal/usuarioContexto.ts';
 import { marcarRescatada, registrarLinea } from './anulacionesService.ts';
-import { cambiarPedido } from './cambiarPedido.ts';
+import { cambiarPedido, exigirSinPagar } from './cambiarPedido.ts';
 import { precioDeCarta, recalcularTotal } from './consumoPersonal.ts';
 import { insertarLinea } from './lineaNueva.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
@@ -20,21 +20,25 @@ export function anularLinea(db: Base, linea: FilaLinea): void {
   recalcularTotal(db, linea.pedido_id);
 }
 
-/** Keeps the menu price: a line brought back is discounted again only if the order still is. */
+/** Keeps the menu price: a line brought back is discounted again only if the order still is. A gift stays one. */
 const guardarAnulada = (db: Base, linea: FilaLinea): number =>
   db.sql.run`INSERT INTO items_anulados
-      (pedido_id, producto_id, cantidad, precio_unitario, notas, detalle_json, usuario_nombre)
+      (pedido_id, producto_id, cantidad, precio_unitario, notas, detalle_json, usuario_nombre, pendiente_cocina,
+        invitacion_tipo, precio_original, invitacion_usuario_id, invitacion_motivo)
     VALUES (${linea.pedido_id}, ${linea.producto_id}, ${linea.cantidad}, ${precioDeCarta(linea)}, ${linea.notas},
-      ${linea.detalle_json}, ${usuarioActual()?.nombre ?? null})`.lastInsertRowid;
+      ${linea.detalle_json}, ${usuarioActual()?.nombre ?? null}, ${linea.pendiente_cocina}, ${linea.invitacion_tipo},
+      ${linea.precio_original}, ${linea.invitacion_usuario_id}, ${linea.invitacion_motivo})`.lastInsertRowid;
 
 export function rescatarItemAnulado(db: Base, pedidoId: number, anuladoId: number): PedidoCompleto {
-  return cambiarPedido(db, pedidoId, ({ id, estado }) => {
+  return cambiarPedido(db, pedidoId, (pedido) => {
+    const { id, estado } = pedido;
     const anulada = db.sql.get<LineaAnulada>`SELECT * FROM items_anulados
       WHERE id = ${anuladoId} AND pedido_id = ${id}`;
     if (!anulada) throw fallo('esa línea anulada no existe (puede que ya se haya rescatado)', 404);
     if (estado === 'cancelado') {
       throw fallo('El pedido está cancelado: no se pueden rescatar sus líneas', 409);
     }
+    exigirSinPagar(pedido, 'rescatar productos');
     const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${anulada.producto_id}`;
     if (!producto || producto.eliminado) {
       throw fallo('Ese producto ya no existe en la carta: no se puede rescatar', 409);
@@ -43,10 +47,10 @@ export function rescatarItemAnulado(db: Base, pedidoId: number, anuladoId: numbe
     if (!producto.disponible && !esProductoDeSistema(producto.nombre)) {
       throw fallo(`"${producto.nombre}" no está disponible ahora mismo: no se puede rescatar`, 409);
     }
-    const { producto_id, cantidad, precio_unitario, notas, detalle_json, impreso } = anulada;
-    // The kitchen was already told to drop it, so it has to be asked for again.
-    const pendiente_cocina = impreso ? cantidad : 0;
-    insertarLinea(db, id, { producto_id, cantidad, precio_unitario, notas, detalle_json, pendiente_cocina });
+    const { cantidad, impreso } = anulada;
+    // A kitchen that was told to drop it has to be asked again; any other one for what it never had.
+    const pendiente_cocina = impreso ? cantidad : anulada.pendiente_cocina;
+    insertarLinea(db, id, { ...anulada, pendiente_cocina });
     moverStockDeLinea(db, anulada, -cantidad);
     db.sql.run`DELETE FROM items_anulados WHERE id = ${anulada.id}`;
     marcarRescatada(db, anulada.id);

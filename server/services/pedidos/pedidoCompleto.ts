@@ -74,7 +74,7 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
         ingredientes: ingredientes.get(linea.producto_id) ?? [],
         alergenos: suyos,
         alergia_cliente: suyos.some((clave) => alergias.includes(clave)),
-        cocina: producto.producto_cocina,
+        cocina: null,
       };
     });
     const impresion = impresiones.get(fila.id);
@@ -85,10 +85,13 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
       items,
       alergias,
       avisos_alergenos: avisosDeLineas(items, alergias),
-      items_anulados: (anuladasDe.get(fila.id) ?? []).map((linea): LineaAnulada => {
-        const producto = productos.get(linea.producto_id) as DatosDeProducto;
-        return { ...linea, ...producto, cocina: producto.producto_cocina };
-      }),
+      items_anulados: (anuladasDe.get(fila.id) ?? []).map(
+        (linea): LineaAnulada => ({
+          ...linea,
+          ...(productos.get(linea.producto_id) as DatosDeProducto),
+          cocina: null,
+        }),
+      ),
       cliente: clientes.get(fila.cliente_id ?? 0) ?? null,
       ...(impresion ? { impresion } : {}),
       ...(notificacion ? { notificacion } : {}),
