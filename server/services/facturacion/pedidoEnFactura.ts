@@ -3,6 +3,7 @@ import type { FormaPagoFactura, ImportesDeLinea } from '../../../comun/tipos/fac
 import type { LineaPedido, MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
+import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { leerAjustes } from './ajustes.ts';
 import { limpiar } from './textos.ts';
@@ -12,10 +13,10 @@ const BOLSA = 'Bolsa de plástico';
 /** Still to be checked by `normalizarLineas`. */
 export function lineasDePedido(
   db: Base,
-  pedido: Pick<PedidoCompleto, 'items'>,
+  pedido: Pick<PedidoCompleto, 'items' | 'total'>,
 ): (ImportesDeLinea & { descripcion: string })[] {
   const { ivaDefecto, ivaEnvio, ivaBolsa } = leerAjustes(db);
-  return pedido.items.map((item) => {
+  return lineasCobradas(pedido).map((item) => {
     const nota = limpiar(item.notas, 200);
     const esCargo = CONCEPTOS_AUTOMATICOS.includes(nota);
     const ivaDeCargo = nota === BOLSA ? ivaBolsa : ivaEnvio;
@@ -25,7 +26,7 @@ export function lineasDePedido(
       descripcion: descripcionDe(item, nota, esCargo),
       cantidad: item.cantidad,
       precio_unitario: precio,
-      descuento: (precio - item.precio_unitario) * item.cantidad,
+      descuento: precio * item.cantidad - item.importe,
       iva_porcentaje: item.producto_iva_porcentaje ?? (esCargo ? ivaDeCargo : ivaDefecto),
     };
   });

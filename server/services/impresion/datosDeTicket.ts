@@ -9,6 +9,7 @@ import type { LineaAnulada, LineaPedido, PedidoCompleto } from '../../../comun/t
 import { fechaDeUtc, ymdLocal } from '../../utils/fechas.ts';
 import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
 import { importesDescuento, precioDeCarta } from '../pedidos/consumoPersonal.ts';
+import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
 import { NOMBRE_PRODUCTO_COSTE_EXTRA, NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { alinear, envolver } from './escpos.ts';
 import { eur } from './lineasTicket.ts';
@@ -203,14 +204,14 @@ function lineasDireccionLocal(direccion: string): string {
 export const desgloseDelTicket = (
   pedido: PedidoCompleto,
   { desglose, ivaPorcentaje = 10 }: DatosTicket,
-): readonly DesgloseIva[] => desglose ?? desgloseIva(pedido.items, ivaPorcentaje);
+): readonly DesgloseIva[] => desglose ?? desgloseIva(pedido, ivaPorcentaje);
 
 /** By rate, rising. The VAT is what the rounded base leaves of the total, so that both always add up. */
-function desgloseIva(items: LineaPedido[], tasaGeneral: number): DesgloseIva[] {
+function desgloseIva(pedido: PedidoCompleto, tasaGeneral: number): DesgloseIva[] {
   const totales = new Map<number, number>();
-  for (const linea of items) {
-    const tasa = linea.producto_iva_porcentaje ?? tasaGeneral;
-    totales.set(tasa, (totales.get(tasa) ?? 0) + linea.precio_unitario * linea.cantidad);
+  for (const { producto_iva_porcentaje, importe } of lineasCobradas(pedido)) {
+    const tasa = producto_iva_porcentaje ?? tasaGeneral;
+    totales.set(tasa, (totales.get(tasa) ?? 0) + importe);
   }
   return [...totales]
     .sort(([una], [otra]) => una - otra)

@@ -7,7 +7,6 @@ import { direccionLocal, ivaLocal, nombreLocal } from '../config/datosLocal.ts';
 import { obtenerUrlPago } from '../config/urlPublica.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { vigenteDePedido } from '../facturacion/registroFacturas.ts';
-import { importesDescuento } from '../pedidos/consumoPersonal.ts';
 import { masterConfigurado } from '../tunel/enlaceMaster.ts';
 import type { DatosTicketImpreso } from './plantillaTicket.ts';
 import { getPolitica } from './politicaImpresion.ts';
@@ -47,10 +46,9 @@ export function ticketSinQr(db: Base, pedido: Pick<PedidoCompleto, 'tipo'>): boo
 const quitarQrDeComandas = (db: Base): boolean => getConfig(db, 'app_quitar_qr_comandas') === 'si';
 
 /** The restaurant's own invoice, while it says the same as the order: a bill may have been changed since. */
-function facturaPropia(db: Base, { id, items }: PedidoCompleto): FilaFactura | null {
+function facturaPropia(db: Base, { id, total }: PedidoCompleto): FilaFactura | null {
   const vigente = vigenteDePedido(db, id);
-  const { sinDescuento, descuento } = importesDescuento(items);
-  return vigente?.total === sinDescuento - descuento ? vigente : null;
+  return vigente?.total === total ? vigente : null;
 }
 
 /** The tax agency's record or the outside provider's invoice; empty before the order has one. */

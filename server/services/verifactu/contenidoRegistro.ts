@@ -5,6 +5,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { textoUtc } from '../../utils/fechas.ts';
 import { ivaLocal, leerDato } from '../config/datosLocal.ts';
+import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { calcularDesglosePorTipo } from './lineas.ts';
 import { textoXml } from './xml.ts';
@@ -80,8 +81,12 @@ export function fechasDe(instante: Date): { fechaExpedicion: string; fechaHoraHu
 }
 
 /** Every text is rounded once from its own sum, so the total quota may miss the rates' quotas by a cent. */
-export function importesDe(db: Base, { items, total }: PedidoCompleto) {
-  const lineas = items.map((linea) => ({ ...linea, iva_porcentaje: linea.producto_iva_porcentaje }));
+export function importesDe(db: Base, pedido: PedidoCompleto) {
+  const lineas = lineasCobradas(pedido).map(({ producto_iva_porcentaje, importe }) => ({
+    iva_porcentaje: producto_iva_porcentaje,
+    precio_unitario: importe,
+    cantidad: 1,
+  }));
   // The schema wants one entry at least.
   const grupos = calcularDesglosePorTipo(
     lineas.length ? lineas : [{ precio_unitario: 0, cantidad: 0 }],
@@ -97,7 +102,7 @@ export function importesDe(db: Base, { items, total }: PedidoCompleto) {
   return {
     cuota,
     cuotaTotal: importeTexto(cuota),
-    importeTotal: importeTexto(total),
+    importeTotal: importeTexto(pedido.total),
     desglosePorTipo: grupos.map((grupo) => ({
       tipoImpositivo: grupo.tipo.toFixed(2),
       baseImponible: importeTexto(grupo.base),

@@ -1,10 +1,11 @@
 // Invoices in the owner's Quaderno account. The invoice names how it was paid, so one call is all it takes.
-import type { LineaPedido, MetodoPago, PedidoCompleto } from '../../../../comun/tipos/pedido.ts';
+import type { MetodoPago, PedidoCompleto } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { fallo, mensajeDe } from '../../../utils/fallo.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { getConfig } from '../../config/configService.ts';
 import { ivaLocal, leerDato } from '../../config/datosLocal.ts';
+import { lineasCobradas } from '../../pedidos/lineasCobradas.ts';
 import type { FacturaEntregada, Proveedor } from '../contrato.ts';
 import { descripcionDeLinea } from '../lineas.ts';
 import { enviar, SinRespuesta } from '../salida.ts';
@@ -39,7 +40,7 @@ async function crearFactura(
     cuerpo: JSON.stringify({
       issue_date: new Date().toISOString().slice(0, 10),
       currency: 'EUR',
-      items: pedido.items.map((linea) => item(linea, general)),
+      items: lineasCobradas(pedido).map((linea) => item(linea, general)),
       payment_method: metodoPago === 'efectivo' ? 'cash' : 'credit_card',
       contact,
     }),
@@ -61,10 +62,10 @@ function direccionDeLaCuenta(db: Base): string {
 }
 
 /** Our prices include VAT and the provider's `unit_price` does not, so the line goes by its total. */
-const item = (linea: LineaPedido, general: number): Registro => ({
+const item = (linea: ReturnType<typeof lineasCobradas>[number], general: number): Registro => ({
   description: descripcionDeLinea(linea.producto_nombre, linea.notas),
   quantity: linea.cantidad,
-  total_amount: (linea.precio_unitario * linea.cantidad) / 100,
+  total_amount: linea.importe / 100,
   tax_1_name: 'IVA',
   tax_1_rate: linea.producto_iva_porcentaje ?? general,
   tax_1_country: 'ES',

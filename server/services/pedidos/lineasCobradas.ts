@@ -1,0 +1,39 @@
+// What each line of an order was charged. An order taken in words costs what was agreed, which its lines may
+// miss: whoever works out its VAT goes by these, so that every paper adds up to what the customer paid.
+import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+
+const AJUSTE = 'Ajuste del precio acordado';
+
+/** In cents, for all the units. */
+type LineaCobrada = LineaPedido & { importe: number };
+
+/** What the lines exceed the total by is taken off each by its worth; what they fall short of is one more line. */
+export function lineasCobradas({ items, total }: Pick<PedidoCompleto, 'items' | 'total'>): LineaCobrada[] {
+  const valor = (linea: LineaPedido): number => linea.precio_unitario * linea.cantidad;
+  const suma = items.reduce((acumulado, linea) => acumulado + valor(linea), 0);
+  const lineas = items.map((linea) => ({ ...linea, importe: valor(linea) }));
+  const [primera] = lineas;
+  if (!primera || suma === total) return lineas;
+  if (suma < total) return [...lineas, ajuste(primera, total - suma)];
+  // Rounded on the running sum, no line gives more than it is worth and all give the whole difference.
+  let antes = 0;
+  return lineas.map((linea) => {
+    const hasta = antes + linea.importe;
+    const importe = parteDe(total, hasta, suma) - parteDe(total, antes, suma);
+    antes = hasta;
+    return { ...linea, importe };
+  });
+}
+
+const parteDe = (total: number, valor: number, suma: number): number => Math.round((total * valor) / suma);
+
+const ajuste = (linea: LineaPedido, importe: number): LineaCobrada => ({
+  ...linea,
+  producto_nombre: AJUSTE,
+  notas: null,
+  cantidad: 1,
+  precio_unitario: importe,
+  precio_sin_dto: null,
+  invitacion_tipo: null,
+  importe,
+});
