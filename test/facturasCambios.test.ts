@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
+import { desgloseDelTicket } from '../server/services/impresion/datosDeTicket.ts';
+import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 import { EMPRESA, hacer, leer, linea, numero, rastro, rechazo, venta } from './facturacion.ts';
 
@@ -231,4 +233,45 @@ test('pending orders are invoiced in the order of payment; one that fails keeps 
     pendientes: { length: 3 },
     sin_factura: [{ pedido_id: sinCobrar, motivo: 'De la casa' }],
   });
+});
+
+test('what is taken off a paid order leaves its invoice, also once the till is closed', async () => {
+  const items = [{ producto_id: carta.hamburguesa.id }, { producto_id: carta.cola.id, cantidad: 3 }];
+  const pedido = await ana.crearPedido({ items });
+  await ana.cobrar(pedido.id);
+  const [hamburguesa, colas] = pedido.items.map(({ id }) => `/api/pedidos/${pedido.id}/items/${id}`);
+  const estado = async () => {
+    const { vigente, facturas } = await leer(`pedido/${pedido.id}`);
+    return [vigente?.numero_texto, vigente?.total, facturas.length];
+  };
+  expect(await estado()).toEqual([numero(1), 1600, 1]);
+  const pantalla = await local.pantalla();
+  expect(await ana.lograr('PATCH', `${colas}`, { cantidad: 2 })).toMatchObject({ total: 1350 });
+  expect(await pantalla.espera('factura:cambiada')).toMatchObject({ pedido_id: pedido.id });
+  expect(await estado()).toEqual([numero(1), 1350, 1]);
+
+  await ana.cerrarCaja({ efectivo_contado: 1350 });
+  await ana.lograr('DELETE', `${colas}`);
+  expect(await estado()).toEqual([numero(1, 'R'), 850, 2]);
+  expect(await ana.lograr('DELETE', `${hamburguesa}`)).toMatchObject({ total: 0, estado_pago: 'pagado' });
+  expect(await estado()).toEqual([undefined, undefined, 2]);
+});
+
+test('an order taken in words is invoiced for what was agreed, whatever its lines are worth', async () => {
+  const plato = { nombre: 'Paella', precio: 9.5 };
+  const casos: [platos: unknown, euros: number, lineas: number[]][] = [
+    [[plato, plato], 17, [850, 850]],
+    [[plato, plato], 21, [950, 950, 200]],
+    [{ nombre: 'Paella', cantidad: 3 }, 10, [999, 1]],
+  ];
+  for (const [pedidoTexto, precioTotal, lineas] of casos) {
+    const { id, total } = crearPedidoVoz(local.db, { tipo: 'mesa', pedidoTexto, precioTotal });
+    expect(total).toBe(precioTotal * 100);
+    const cobrado = await ana.cobrar(id);
+    const { vigente } = await leer(`pedido/${id}`);
+    expect(vigente.total).toBe(total);
+    expect(vigente.lineas.map((linea: { total: number }) => linea.total)).toEqual(lineas);
+    const [iva] = desgloseDelTicket(cobrado, {});
+    expect(iva).toMatchObject({ tipo: 10, total });
+  }
 });

@@ -134,6 +134,60 @@ test('nobody takes off what somebody has already paid a part of', async () => {
   expect(await ana.lograr('PATCH', linea, { cantidad: 4 })).toMatchObject({ cobrado: 100, pendiente: 900 });
 });
 
+test('a paid order does not grow: what it adds up to is the money that was taken', async () => {
+  const items = [{ producto_id: carta.cola.id, cantidad: 2 }, { producto_id: carta.hamburguesa.id }];
+  const pedido = await ana.crearPedido({ items });
+  const ruta = `/api/pedidos/${pedido.id}`;
+  await ana.cobrar(pedido.id);
+  const { items_anulados } = await ana.lograr('DELETE', `${ruta}/items/${pedido.items[1]?.id}`);
+  const cobrada = 'Esta cuenta ya está cobrada: deshaz antes los cobros para';
+  const negados: [respuesta: Promise<{ status: number; cuerpo: unknown }>, accion: string][] = [
+    [ana.post(`${ruta}/items`, { producto_id: carta.agua.id }), 'añadir productos'],
+    [ana.patch(`${ruta}/items/${primera(pedido).id}`, { cantidad: 3 }), 'añadir productos'],
+    [ana.post(`${ruta}/items-anulados/${items_anulados[0].id}/rescatar`), 'rescatar productos'],
+  ];
+  for (const [respuesta, accion] of negados) {
+    expect(await respuesta).toMatchObject({ status: 409, cuerpo: { error: `${cobrada} ${accion}` } });
+  }
+  const enCasa = await ana.lograr('POST', `${ruta}/mover-a-delivery`, {
+    direccion: 'Mayor 1',
+    nombre: 'Luis',
+  });
+  expect(enCasa).toMatchObject({ tipo: 'delivery', total: 500, items: [{ cantidad: 2 }] });
+  expect(quedanColas()).toBe(18);
+});
+
+test('more units of a gift take what giving the first one took, and a gift brought back is still one', async () => {
+  const pedido = await ana.crearPedido({ items: [{ producto_id: carta.cola.id, invitacion: 'invitacion' }] });
+  const eva = await activarUsuarios(local);
+  await eva.lograr('POST', '/api/supervisores/supervisor', { pin: '9999' });
+  await eva.lograr(
+    'PUT',
+    '/api/supervisores/pin/invitaciones',
+    { pin: '2222' },
+    { 'X-Pin-Supervisor': '9999' },
+  );
+  const carlos = await contratar(local, eva, 'Carlos', 'caja');
+  const linea = `/api/pedidos/${pedido.id}/items/${primera(pedido).id}`;
+  const subir = async (quien: typeof ana, cabeceras = {}) =>
+    (await quien.patch(linea, { cantidad: 10 }, cabeceras)).cuerpo.codigo;
+  const motivo = { 'X-Motivo': 'Cumple' };
+  expect(await subir(carlos)).toBe('PERMISO_DENEGADO');
+  expect(await subir(eva)).toBe('MOTIVO_REQUERIDO');
+  expect(await subir(eva, motivo)).toBe('PIN_REQUERIDO');
+  expect(await subir(eva, { ...motivo, 'X-Pin-Invitaciones': '2222' })).toBeUndefined();
+  expect((await carlos.patch(linea, { cantidad: 4 })).status).toBe(200);
+
+  const [regalo] = (await eva.pedido(pedido.id)).items;
+  const { items_anulados } = await eva.lograr('DELETE', linea);
+  const rescatado = await eva.lograr(
+    'POST',
+    `/api/pedidos/${pedido.id}/items-anulados/${items_anulados[0].id}/rescatar`,
+  );
+  expect(rescatado.items).toEqual([{ ...regalo, id: expect.any(Number) }]);
+  expect(regalo).toMatchObject({ cantidad: 4, precio_original: 250, invitacion_tipo: 'invitacion' });
+});
+
 test('a gift costs nothing, remembers what it was worth and can be taken back', async () => {
   const pedido = await ana.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 3 }] });
   const invitar = (itemId: number, cuerpo: object) =>

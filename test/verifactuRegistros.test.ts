@@ -5,6 +5,7 @@ import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { ejecutarCicloReintentoFacturas } from '../server/jobs/retryFacturas.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../server/services/pedidos/productosInternos.ts';
+import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
 import { getFactura, intentarFacturar } from '../server/services/verifactu/facturaService.ts';
 import { DirectAeatProvider } from '../server/services/verifactu/providers/DirectAeatProvider.ts';
 import { ana, carta, local, reabrir } from './escena.ts';
@@ -280,4 +281,24 @@ test('the check of the certificate reads what is in the file now, or says what i
     const status = 'error' in cuerpo ? 400 : 200;
     expect(await ana.post('/api/verifactu/certificado/comprobar')).toMatchObject({ status, cuerpo });
   }
+});
+
+test('a record adds up to what was agreed for an order taken in words, and what it holds stays sold', async () => {
+  facturarDirecto();
+  const plato = { nombre: 'Paella', precio: 9.5 };
+  const { id, items } = crearPedidoVoz(local.db, {
+    tipo: 'mesa',
+    pedidoTexto: [plato, plato],
+    precioTotal: 17,
+  });
+  await ana.cobrar(id);
+  await local.todoHecho();
+  const xml = `${registros()[0]?.xml_firmado}`;
+  const campos = ['BaseImponibleOimporteNoSujeto', 'CuotaRepercutida', 'CuotaTotal', 'ImporteTotal'];
+  expect(campos.flatMap((campo) => textos(xml, campo))).toEqual(['15.45', '1.55', '1.55', '17.00']);
+
+  const linea = `/api/pedidos/${id}/items/${items[0]?.id}`;
+  const quitar = [await ana.delete(linea), await ana.patch(linea, { cantidad: 0 })];
+  const error = 'El pedido ya está facturado: no se puede quitar nada de lo cobrado';
+  expect(quitar).toMatchObject([409, 409].map((status) => ({ status, cuerpo: { error } })));
 });

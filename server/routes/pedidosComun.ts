@@ -4,6 +4,7 @@ import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts
 import type { TipoPin } from '../../comun/tipos/supervisores.ts';
 import { baseDe, ioDe, puertoDe } from '../compartidos.ts';
 import { limitesDia } from '../services/config/jornadaService.ts';
+import { facturasDePedido } from '../services/facturacion/facturacionService.ts';
 import { imprimirAlEntrar } from '../services/impresion/momentosImpresion.ts';
 import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
 import { fallo } from '../utils/fallo.ts';
@@ -37,6 +38,13 @@ export function pedidoDe(req: Request): PedidoCompleto {
 export function responderPedido(req: Request, res: Response, pedido: PedidoCompleto, status = 200): void {
   ioDe(req).emit('pedido:actualizado', pedido);
   res.status(status).json(pedido);
+}
+
+/** For a change of the order that its invoices went along with. */
+export function anunciarFacturas(req: Request, pedidoId: number): void {
+  for (const { id } of facturasDePedido(baseDe(req), pedidoId)) {
+    ioDe(req).emit('factura:cambiada', { factura_id: id, pedido_id: pedidoId });
+  }
 }
 
 /** The screens hear of a new order before its answer goes, and nobody waits for its printing. */

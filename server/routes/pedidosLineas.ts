@@ -1,12 +1,12 @@
 // What changes in the lines of an order that exists.
-import type { Request } from 'express';
+import type { Request, Response } from 'express';
 import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { exigirPermisoDe } from '../middleware/sesionUsuario.ts';
 import { canalDePeticion } from '../services/catalogo/canalesService.ts';
 import { imprimirPendientes } from '../services/cocinas/anadidosCocina.ts';
 import { ponerConsumoPersonal } from '../services/pedidos/consumoPersonal.ts';
-import { invitarLinea } from '../services/pedidos/invitaciones.ts';
+import { invitarLinea, regaloQueCrece } from '../services/pedidos/invitaciones.ts';
 import { rescatarItemAnulado } from '../services/pedidos/lineasAnuladas.ts';
 import {
   actualizarCantidadItem,
@@ -19,7 +19,7 @@ import {
 } from '../services/pedidos/lineasPedido.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
-import { idDe, PIN_DE_INVITACION, responderPedido } from './pedidosComun.ts';
+import { anunciarFacturas, idDe, PIN_DE_INVITACION, responderPedido } from './pedidosComun.ts';
 
 export const pedidosLineasRouter = crearRouter();
 
@@ -68,7 +68,7 @@ pedidosLineasRouter.patch('/:id/items/:itemId/unidad', (req, res) => {
   );
 });
 
-pedidosLineasRouter.patch('/:id/items/:itemId', (req, res) => {
+pedidosLineasRouter.patch('/:id/items/:itemId', async (req, res) => {
   const { cantidad, notas } = req.body ?? {};
   const [id, itemId] = [idDe(req), idDe(req, 'itemId')];
   if (cantidad === undefined || cantidad === null) {
@@ -76,12 +76,23 @@ pedidosLineasRouter.patch('/:id/items/:itemId', (req, res) => {
   }
   // Lowering a line to nothing is taking it off, and is judged as such.
   if (Number(cantidad) <= 0) exigirPermisoDe(req, res, 'DELETE', `/api/pedidos/${id}/items/${itemId}`);
-  responderPedido(req, res, actualizarCantidadItem(baseDe(req), id, itemId, cantidad));
+  const regalo = regaloQueCrece(baseDe(req), id, itemId, cantidad);
+  if (regalo) {
+    exigirPermisoDe(req, res, 'POST', `/api/pedidos/${id}/items/${itemId}/invitacion`);
+    await exigirEnPeticion(baseDe(req), req, PIN_DE_INVITACION[regalo]);
+  }
+  responderConFactura(req, res, actualizarCantidadItem(baseDe(req), id, itemId, cantidad));
 });
 
 pedidosLineasRouter.delete('/:id/items/:itemId', (req, res) => {
-  responderPedido(req, res, eliminarItem(baseDe(req), idDe(req), idDe(req, 'itemId')));
+  responderConFactura(req, res, eliminarItem(baseDe(req), idDe(req), idDe(req, 'itemId')));
 });
+
+/** What leaves a paid order leaves its invoice too. */
+function responderConFactura(req: Request, res: Response, pedido: PedidoCompleto): void {
+  responderPedido(req, res, pedido);
+  if (pedido.estado_pago === 'pagado') anunciarFacturas(req, pedido.id);
+}
 
 pedidosLineasRouter.post('/:id/items-anulados/:anuladoId/rescatar', (req, res) => {
   responderPedido(req, res, rescatarItemAnulado(baseDe(req), idDe(req), idDe(req, 'anuladoId')));

@@ -38,7 +38,8 @@ export function moverADelivery(db: Base, pedidoId: number, datos: DatosDeEntrega
     const clienteId = upsertCliente(db, { nombre, telefono: textoRecortado(datos.telefono, 'telefono') });
     db.sql.run`UPDATE pedidos SET tipo = 'delivery', mesa_numero = NULL, avisador = NULL,
       direccion = ${direccion}, cliente_id = ${clienteId}, updated_at = datetime('now') WHERE id = ${id}`;
-    aplicarCargosAutomaticos(db, id, 'delivery');
+    // What was paid is what it costs.
+    if (pedido.estado_pago !== 'pagado') aplicarCargosAutomaticos(db, id, 'delivery');
     if (!sinValor(datos.paga_con)) guardarPagaCon(db, id, datos.paga_con);
   });
 }

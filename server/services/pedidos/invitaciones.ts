@@ -33,6 +33,17 @@ export function invitarLinea(
   });
 }
 
+/** The type of a gift that would get more units: giving those away takes what giving the first ones took. */
+export function regaloQueCrece(
+  db: Base,
+  pedidoId: number,
+  itemId: number,
+  cantidad: unknown,
+): TipoInvitacion | null {
+  const linea = obtenerItem(db, pedidoId, itemId);
+  return Number(cantidad) > linea.cantidad ? linea.invitacion_tipo : null;
+}
+
 /** The line as a gift of that type. */
 export function regalada<L extends LineaPorGuardar>(linea: L, valor: unknown) {
   const tipo = TIPOS_INVITACION.find((conocido): conocido is TipoInvitacion => conocido === valor);

@@ -6,8 +6,10 @@ import { textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { exigirDisponiblesEnCanal } from '../catalogo/canalesService.ts';
+import { corregirRebajada } from '../facturacion/cuentaReabierta.ts';
+import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
 import { registrarLinea } from './anulacionesService.ts';
-import { cambiarPedido, pedidoAbierto } from './cambiarPedido.ts';
+import { cambiarPedido, exigirPedido, exigirSinPagar, pedidoAbierto } from './cambiarPedido.ts';
 import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
 import {
@@ -26,7 +28,7 @@ import { moverStockDeLinea } from './stockDePedido.ts';
 /** What a call added, for whoever prints just that. */
 type Anadido = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'notas' | 'detalle_json'>;
 
-/** The order's state and payment do not matter: what is due grows. No JSON of the order shows its `anadido`. */
+/** The order's state does not matter, as long as it is not paid. No JSON of the order shows its `anadido`. */
 export function agregarItem(
   db: Base,
   pedidoId: number,
@@ -65,7 +67,9 @@ function anadir(
   }: { lineas?: LineaPedida[]; costes?: CosteExtra[]; canal?: Canal | null },
 ): { pedido: PedidoCompleto; anadidos: Anadido[] } {
   const anadidos: Anadido[] = [];
-  const pedido = cambiarPedido(db, pedidoId, ({ id }) => {
+  const pedido = cambiarPedido(db, pedidoId, (abierto) => {
+    const { id } = abierto;
+    exigirSinPagar(abierto, 'añadir productos');
     for (const linea of lineas) anadidos.push(anadirLinea(db, id, linea ?? {}, canal));
     for (const coste of costes) insertarCosteExtra(db, id, coste);
     recalcularTotal(db, id);
@@ -95,23 +99,43 @@ export function actualizarCantidadItem(
   const nueva = leerCantidad(valor);
   return cambiarLinea(db, pedidoId, itemId, (linea) => {
     const cambio = nueva - linea.cantidad;
-    if (cambio < 0) exigirSinCobros(db, linea.pedido_id);
-    if (nueva <= 0) return anularLinea(db, linea);
+    if (cambio < 0) return rebajar(db, linea, nueva);
     if (!cambio) return;
-    if (cambio < 0) registrarLinea(db, { item: linea, cantidad: -cambio, tipo: 'cantidad' });
-    // Raising is adding: the new units wait for their kitchen. When lowering, a trigger drops those first.
-    db.sql.run`UPDATE items_pedido SET cantidad = ${nueva},
-      pendiente_cocina = pendiente_cocina + ${Math.max(cambio, 0)} WHERE id = ${linea.id}`;
-    moverStockDeLinea(db, linea, -cambio);
-    recalcularTotal(db, linea.pedido_id);
+    exigirSinPagar(exigirPedido(db, linea.pedido_id), 'añadir productos');
+    ponerCantidad(db, linea, nueva);
   });
 }
 
 export function eliminarItem(db: Base, pedidoId: number, itemId: number): PedidoCompleto {
-  return cambiarLinea(db, pedidoId, itemId, (linea) => {
-    exigirSinCobros(db, linea.pedido_id);
-    anularLinea(db, linea);
-  });
+  return cambiarLinea(db, pedidoId, itemId, (linea) => rebajar(db, linea, 0));
+}
+
+/** What is taken off a paid order goes back to the customer, and its invoice says so. */
+function rebajar(db: Base, linea: FilaLinea, nueva: number): void {
+  const { id, total, estado_pago } = exigirPedido(db, linea.pedido_id);
+  exigirSinCobros(db, id);
+  const pagado = estado_pago === 'pagado';
+  if (pagado && facturadoFuera(db, id)) {
+    throw fallo('El pedido ya está facturado: no se puede quitar nada de lo cobrado', 409);
+  }
+  if (nueva <= 0) anularLinea(db, linea);
+  else {
+    registrarLinea(db, { item: linea, cantidad: linea.cantidad - nueva, tipo: 'cantidad' });
+    ponerCantidad(db, linea, nueva);
+  }
+  if (!pagado) return;
+  // The lines of an order taken in words may be worth more than was paid for it.
+  db.sql.run`UPDATE pedidos SET total = min(total, ${total}) WHERE id = ${id}`;
+  corregirRebajada(db, id);
+}
+
+function ponerCantidad(db: Base, linea: FilaLinea, nueva: number): void {
+  const cambio = nueva - linea.cantidad;
+  // Raising is adding: the new units wait for their kitchen. When lowering, a trigger drops those first.
+  db.sql.run`UPDATE items_pedido SET cantidad = ${nueva},
+    pendiente_cocina = pendiente_cocina + ${Math.max(cambio, 0)} WHERE id = ${linea.id}`;
+  moverStockDeLinea(db, linea, -cambio);
+  recalcularTotal(db, linea.pedido_id);
 }
 
 export function actualizarNotasItem(
