@@ -80,6 +80,7 @@ import { usuariosRouter } from './routes/usuarios.ts';
 import { verifactuRouter } from './routes/verifactu.ts';
 import { vozInternaRouter } from './routes/vozInterna.ts';
 import { terminarUltimosCobros } from './services/caja/cobrarPedido.ts';
+import { ponerAlDiaLoRestaurado } from './services/copias/trasRestaurar.ts';
 import { prepararEnlaceAlArrancar } from './services/gestion/enlace.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
 
@@ -148,6 +149,7 @@ export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
 export const ganchos: Ganchos = {
   antesDeAbrir: restaurarAlArrancar,
   trasAbrir: [
+    ['[copia] no se pudo poner al día la base restaurada:', ponerAlDiaLoRestaurado],
     ['[gestion] no se pudo preparar la época o la clave de enlace:', prepararEnlaceAlArrancar],
     ['[copia] no se pudo anotar la restauración:', anotarRestauracionFallida],
   ],

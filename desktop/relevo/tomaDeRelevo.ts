@@ -9,7 +9,6 @@ import type { Canje } from '../../server/services/red/relevo/canje.ts';
 import { solicitar } from '../../server/services/red/relevo/solicitud.ts';
 import { retirarPorRelevo } from '../../server/services/red/revocarTerminales.ts';
 import { olvidarEnlace, RELEVO_EN_CURSO, relevoEnCurso } from '../../server/services/tunel/enlaceMaster.ts';
-import { olvidarConfigAplicada } from '../../server/services/tunel/protocolo/configRemota.ts';
 import { type Fallo, mensajeDe } from '../../server/utils/fallo.ts';
 import { leerJson } from '../../server/utils/json.ts';
 import { crearAlarma, pausa, type Reloj } from '../../server/utils/reloj.ts';
@@ -57,8 +56,6 @@ export function crearTomaDeRelevo(dependencias: Dependencias) {
     setConfig(db, 'asistente_pendiente', 'no');
     if (toma || !limpiar) return;
     retirarPorRelevo(db, limpiar.terminal_id);
-    // It was applied to the base that the copy has replaced.
-    olvidarConfigAplicada(db);
     ajustes.guardar({ relevo_limpiar: undefined, relevo_permiso: undefined });
   }
 

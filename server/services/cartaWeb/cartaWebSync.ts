@@ -11,6 +11,8 @@ import { type Foto, fotosDePublicados, redimensionarFoto } from './fotosWeb.ts';
 const CLAVE_HUELLA = 'cartaweb_huella_carta';
 /** The shop that the hash and the photo rows speak of. */
 const CLAVE_DESTINO = 'cartaweb_destino';
+/** In place of a hash: something was sent, and it is like nothing that there is now. */
+const DESCONOCIDA = 'desconocida';
 
 interface Opciones {
   uploadsDir: string;
@@ -88,6 +90,21 @@ function olvidarOtroDestino(db: Base, destino: string): void {
     setConfig(db, CLAVE_HUELLA, '');
     db.sql.run`DELETE FROM cartaweb_fotos`;
   });
+}
+
+/**
+ * The base has been replaced by a copy, and nobody knows which menu and photos the service has: any of those that
+ * either base had sent. They are sent, or removed, again.
+ */
+export function desconfiarDeLoSubido(db: Base, anterior: Base | undefined): void {
+  const bases = anterior ? [db, anterior] : [db];
+  if (bases.some((base) => getConfig(base, CLAVE_HUELLA))) setConfig(db, CLAVE_HUELLA, DESCONOCIDA);
+  const ids = bases.flatMap(
+    (base) => base.sql.all<{ id: number }>`SELECT producto_id AS id FROM cartaweb_fotos`,
+  );
+  db.sql.run`INSERT OR REPLACE INTO cartaweb_fotos (producto_id, huella)
+    SELECT id, ${DESCONOCIDA} FROM productos
+    WHERE id IN (SELECT value FROM json_each(${lista(ids.map(({ id }) => id))}))`;
 }
 
 /** What a slow run sent to the former shop says nothing of the present one. */

@@ -5,7 +5,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import type { Reloj } from '../../utils/reloj.ts';
-import { getConfig, setConfig } from '../config/configService.ts';
+import { borrarConfig, getConfig, setConfig } from '../config/configService.ts';
 import { masterConfigurado } from '../tunel/enlaceMaster.ts';
 import type { Log } from '../tunel/logger.ts';
 import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
@@ -22,6 +22,11 @@ export interface DependenciasDeActual {
   cliente: Pick<ClienteMaster, 'cartaActual'>;
   log: Log;
   reloj: Reloj;
+}
+
+/** The menus are then sent again, whatever the central server was thought to have. */
+export function olvidarCartasEnviadas(db: Base): void {
+  for (const canal of CARTAS) borrarConfig(db, claveDe('carta_actual_hash', canal));
 }
 
 export function crearCartaActual({ db, cliente, log, reloj }: DependenciasDeActual) {

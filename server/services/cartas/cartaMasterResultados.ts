@@ -1,5 +1,5 @@
 // What became of the last version of each menu that the central server pushed.
-import type { CartaDeCanal } from '../../../comun/cartas.ts';
+import { CARTAS, type CartaDeCanal } from '../../../comun/cartas.ts';
 import type { MensajeDeArchivo } from '../../../comun/tipos/cartaArchivo.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { leerJson, type Registro } from '../../utils/json.ts';
@@ -17,6 +17,17 @@ const leer = (db: Base, dato: string, canal: CartaDeCanal) =>
 
 export const versionProcesada = (db: Base, canal: CartaDeCanal): number =>
   Number(leer(db, 'version', canal)) || 0;
+
+const DATOS = ['version', 'estado', 'resumen', 'errores', 'enviado', 'formato'];
+
+/** Of the same menus as two bases know them, the higher version is what the central server has already pushed. */
+export function conservarVersionesMasAltas(db: Base, anterior: Base): void {
+  for (const canal of CARTAS) {
+    if (versionProcesada(anterior, canal) <= versionProcesada(db, canal)) continue;
+    for (const dato of DATOS)
+      setConfig(db, claveDe(`carta_master_${dato}`, canal), leer(anterior, dato, canal));
+  }
+}
 
 export interface Resultado {
   /** Null when the menu failed. */

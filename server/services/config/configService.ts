@@ -29,6 +29,12 @@ export function usarCifrado(db: Base, cifrado: Cifrado): void {
   cifrados.set(db, cifrado);
 }
 
+/** Another base that was written on this PC. */
+export function usarElCifradoDe(otra: Base, db: Base): void {
+  const cifrado = cifrados.get(db);
+  if (cifrado) usarCifrado(otra, cifrado);
+}
+
 const cifradoDe = (db: Base): Cifrado | null => {
   const cifrado = cifrados.get(db);
   return cifrado?.disponible() ? cifrado : null;

@@ -1,5 +1,5 @@
-// The settings that are this PC's identity before the central server, or its own record with it. A cloud copy
-// comes from another PC, whose token has been revoked, so they never come back from one.
+// The settings that are this PC's identity before the central server, or its own record with it. They do not come
+// back from a copy: its token may have been revoked or replaced since.
 import type { Base } from '../../db/sqlite.ts';
 
 const CLAVES_DE_ESTE_EQUIPO = {
@@ -12,15 +12,7 @@ const CLAVES_DE_ESTE_EQUIPO = {
     'app_version_vista',
     'master_ultimo_ok',
   ],
-  prefijos: [
-    'tunel_',
-    'slave_',
-    'master_config_',
-    'copia_nube',
-    'carta_master',
-    'carta_actual_hash',
-    'gestion_clave_master',
-  ],
+  prefijos: ['tunel_', 'slave_', 'master_config_', 'copia_nube', 'gestion_clave_master'],
 };
 
 /** As it is stored: a secret stays encrypted. */

@@ -62,7 +62,7 @@ export const esCopiaDeLaNube = (ruta: string): Promise<boolean> =>
 async function prepararTavol(ruta: string, carpeta: string) {
   await mkdir(join(carpeta, FOTOS));
   const { creada } = await extraerTavol(ruta, carpeta);
-  return { creada, resumen: await aparte('revisarBasePreparada', carpeta) };
+  return { creada, resumen: await aparte('revisarBasePreparada', carpeta, creada) };
 }
 
 async function prepararSqlite(db: Base, ruta: string, carpeta: string) {
@@ -75,9 +75,10 @@ async function prepararSqlite(db: Base, ruta: string, carpeta: string) {
   await traer('');
   // A base that was put aside after a crash has its last sales in its log.
   if (await stat(`${ruta}-wal`).catch(() => null)) await traer('-wal');
+  const escrita = (await stat(ruta)).mtime.toISOString();
   return {
     tipo: 'nube' as const,
-    ...(await aparte('desplegarCopiaSqlite', carpeta, ajustesDeEsteEquipo(db))),
+    ...(await aparte('desplegarCopiaSqlite', carpeta, ajustesDeEsteEquipo(db), escrita)),
   };
 }
 

@@ -10,6 +10,7 @@ import { leerJson } from '../../utils/json.ts';
 import { BASE, esRutaDeFoto, esRutaSegura, FOTOS, PLANTILLA, volcarAlDisco } from './archivos.ts';
 import { conBaseSuelta, estaDanada, hayTabla, resumir } from './baseSuelta.ts';
 import { type FilaDeAjuste, ponerAjustesDeEsteEquipo } from './clavesDeEsteEquipo.ts';
+import { marcarRestaurada } from './marcaDeRestaurada.ts';
 
 const danada = () => fallo('La base de datos de la copia está dañada', 400);
 
@@ -23,10 +24,17 @@ export async function tomarInstantanea(rutaBase: string, destino: string): Promi
 }
 
 /** Checks the base that a full copy has left in the pending folder. */
-export const revisarBasePreparada = (carpeta: string): ResumenDeCopia => conBasePreparada(carpeta, resumir);
+export const revisarBasePreparada = (carpeta: string, creada: string): ResumenDeCopia =>
+  conBasePreparada(carpeta, (db) => {
+    marcarRestaurada(db, { completa: true, creada });
+    return resumir(db);
+  });
 
-/** Turns the SQLite file that stands in the pending folder into a plain base, with its files beside it. */
-export const desplegarCopiaSqlite = (carpeta: string, propios: FilaDeAjuste[]) =>
+/**
+ * Turns the SQLite file that stands in the pending folder into a plain base, with its files beside it. A copy that
+ * does not say when it was made is as old as its file.
+ */
+export const desplegarCopiaSqlite = (carpeta: string, propios: FilaDeAjuste[], escrita: string) =>
   conBasePreparada(carpeta, (db) => {
     const { creada, noIncluido } = leerInfo(db);
     // A daily copy has no table of files: it says nothing about the photos, so the present ones stay.
@@ -35,6 +43,7 @@ export const desplegarCopiaSqlite = (carpeta: string, propios: FilaDeAjuste[]) =
       if (hayTabla(db, 'configuracion')) ponerAjustesDeEsteEquipo(db, propios);
       db.exec('DROP TABLE IF EXISTS _copia_ficheros; DROP TABLE IF EXISTS _copia_info');
     });
+    marcarRestaurada(db, { completa: false, creada: creada ?? escrita });
     return { creada, resumen: resumir(db), avisos, noIncluido };
   });
 

@@ -70,6 +70,23 @@ export function reservarNumero(db: Base, serie: string, anio: number): number {
   return ultimo;
 }
 
+/** The numbers that another base of the same issuer has given are taken here too. */
+export function continuarNumeracion(db: Base, otra: Base): void {
+  for (const { serie, anio, ultimo } of ultimosNumeros(otra)) {
+    db.sql.run`INSERT INTO fact_contadores (serie, anio, ultimo)
+      SELECT ${serie}, ${anio}, max(${ultimo}, coalesce(max(numero), 0)) FROM fact_facturas
+        WHERE serie = ${serie} AND anio = ${anio}
+      ON CONFLICT (serie, anio) DO UPDATE SET ultimo = max(ultimo, excluded.ultimo)`;
+  }
+}
+
+/** Those of the invoices too, since a counter may be missing. */
+const ultimosNumeros = (db: Base) =>
+  db.sql.all<{ serie: string; anio: number; ultimo: number }>`SELECT serie, anio, max(ultimo) AS ultimo
+    FROM (SELECT serie, anio, ultimo FROM fact_contadores
+      UNION ALL SELECT serie, anio, max(numero) FROM fact_facturas GROUP BY serie, anio)
+    GROUP BY serie, anio`;
+
 const textoNumero = (serie: string, anio: number, numero: number): string =>
   `${serie}-${anio}-${String(numero).padStart(5, '0')}`;
 

@@ -4,7 +4,7 @@ import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { isoDeUtc } from '../../utils/fechas.ts';
 import type { ServidorIo } from '../../utils/io.ts';
-import { revocar } from '../equipos/terminalesService.ts';
+import { type FilaTerminal, revocar } from '../equipos/terminalesService.ts';
 
 type Canal = ServidorIo | null | undefined;
 
@@ -33,6 +33,22 @@ export function retirarPorRelevo(db: Base, masterId: unknown): number {
       revocado_at = coalesce(revocado_at, datetime('now')), eliminado_at = coalesce(eliminado_at, datetime('now')),
       token_hash = 'relevo-' || id || '-' || ${azar}
     WHERE master_id = ${String(masterId ?? '')}`.changes;
+}
+
+/**
+ * What another base of this restaurant has revoked stays so here, unless the terminal has been paired since. A row
+ * keeps its id for good, but the two bases may have gone different ways.
+ */
+export function conservarRevocaciones(db: Base, otra: Base): void {
+  const revocados = otra.sql.all<FilaTerminal>`SELECT * FROM terminales
+    WHERE estado = 'revocado' AND revocado_at IS NOT NULL`;
+  for (const { id, master_id, token_hash, equipo, revocado_at, eliminado_at } of revocados) {
+    db.sql
+      .run`UPDATE terminales SET estado = 'revocado', revocado_at = ${revocado_at}, eliminado_at = ${eliminado_at}
+      WHERE estado = 'activo' AND created_at <= ${revocado_at}
+        AND (token_hash = ${token_hash} OR master_id = ${master_id}
+          OR (id = ${id} AND coalesce(${equipo}, equipo, '') = coalesce(equipo, ${equipo}, '')))`;
+  }
 }
 
 export interface UsoDeTerminal {

@@ -4,6 +4,8 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { textoUtc } from '../../utils/fechas.ts';
+import { leerJson } from '../../utils/json.ts';
+import { getConfig, setConfig } from '../config/configService.ts';
 import { ivaLocal, leerDato } from '../config/datosLocal.ts';
 import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
@@ -15,6 +17,7 @@ const MAX_DESCRIPCION = 500;
 const MAX_NUMERO = 60;
 const MAX_TIPOS_DE_IVA = 12;
 const SISTEMA = 'Tavol';
+const K_NUMEROS = 'verifactu_numeros_anteriores';
 
 export function emisorYSistema(db: Base) {
   const nifEmisor = leerNif(db, 'verifactu_nif_emisor', 'NIF del emisor');
@@ -40,9 +43,7 @@ function leerNif(db: Base, clave: string, rotulo: string): string {
 
 export function siguienteNumero(db: Base): { serie: string; numero: number; numSerieFactura: string } {
   const serie = textoXml(leerDato(db, 'verifactu_serie')) || 'A';
-  const ultimo = db.sql.get<{ numero: number | null }>`
-    SELECT max(numero) AS numero FROM verifactu_registros WHERE serie = ${serie}`;
-  const numero = (ultimo?.numero ?? 0) + 1;
+  const numero = ultimoNumero(db, serie) + 1;
   const numSerieFactura = `${serie}${numero}`;
   if (numSerieFactura.length > MAX_NUMERO) {
     throw fallo(
@@ -57,6 +58,27 @@ export function siguienteNumero(db: Base): { serie: string; numero: number; numS
     );
   }
   return { serie, numero, numSerieFactura };
+}
+
+/** The last number of each series that was given in bases that copies have replaced. */
+const numerosDeOtrasBases = (db: Base): Record<string, number> => leerJson(getConfig(db, K_NUMEROS)) ?? {};
+
+function ultimoNumero(db: Base, serie: string): number {
+  const ultimo = db.sql.get<{ numero: number | null }>`
+    SELECT max(numero) AS numero FROM verifactu_registros WHERE serie = ${serie}`;
+  return Math.max(ultimo?.numero ?? 0, numerosDeOtrasBases(db)[serie] ?? 0);
+}
+
+/** The numbers that another base of the same issuer has given count as given here. */
+export function continuarSeries(db: Base, otra: Base): void {
+  const numeros = numerosDeOtrasBases(db);
+  const usadas = otra.sql.all<{ serie: string }>`SELECT DISTINCT serie FROM verifactu_registros`;
+  for (const serie of new Set([
+    ...usadas.map((fila) => fila.serie),
+    ...Object.keys(numerosDeOtrasBases(otra)),
+  ]))
+    numeros[serie] = Math.max(numeros[serie] ?? 0, ultimoNumero(otra, serie));
+  if (Object.keys(numeros).length) setConfig(db, K_NUMEROS, JSON.stringify(numeros));
 }
 
 /**

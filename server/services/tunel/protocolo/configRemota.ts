@@ -131,5 +131,7 @@ export function seguirConfigDe(db: Base, slaveId: string): void {
   });
 }
 
-/** The central server's configuration is then fetched and applied again. */
-export const olvidarConfigAplicada = (db: Base): void => setConfig(db, K_VERSION, '');
+/** The central server's configuration is then fetched and applied again, also after one that failed. */
+export function olvidarConfigAplicada(db: Base): void {
+  for (const clave of [K_VERSION, K_FALLIDA]) borrarConfig(db, clave);
+}

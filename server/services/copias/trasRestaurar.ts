@@ -1,0 +1,136 @@
+// The first start on a restored base. A copy also brings back what the outside world has moved past since: that is
+// taken from the base that the copy has replaced, or forgotten, and the person is told what cannot be known.
+import { existsSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { abrirArchivo, type Base, transaccion } from '../../db/sqlite.ts';
+import { fechaLocalDeUtc, horaLocalDeUtc, textoUtc } from '../../utils/fechas.ts';
+import { intentar } from '../../utils/segundoPlano.ts';
+import { olvidarCartasEnviadas } from '../cartas/cartaMasterActual.ts';
+import { conservarVersionesMasAltas } from '../cartas/cartaMasterResultados.ts';
+import { desconfiarDeLoSubido } from '../cartaWeb/cartaWebSync.ts';
+import {
+  borrarConfig,
+  estadoSecreto,
+  getConfig,
+  setConfig,
+  usarElCifradoDe,
+} from '../config/configService.ts';
+import { leerAjustes } from '../facturacion/ajustes.ts';
+import { continuarNumeracion } from '../facturacion/registroFacturas.ts';
+import { conservarRevocaciones } from '../red/revocarTerminales.ts';
+import { masterConfigurado, relevoEnCurso } from '../tunel/enlaceMaster.ts';
+import { olvidarConfigAplicada } from '../tunel/protocolo/configRemota.ts';
+import { continuarSeries } from '../verifactu/contenidoRegistro.ts';
+import { ANTES_DE_RESTAURAR } from './archivos.ts';
+import { ajustesDeEsteEquipo, ponerAjustesDeEsteEquipo } from './clavesDeEsteEquipo.ts';
+import { leerMarca, quitarMarca } from './marcaDeRestaurada.ts';
+
+/** A list of texts as JSON, for the screens, until somebody takes it away. */
+const AVISOS = 'avisos_tras_restaurar';
+
+/** A start that was cut short does it again, and nothing that fails here stops the restore. */
+export function ponerAlDiaLoRestaurado(db: Base): void {
+  const copia = leerMarca(db);
+  if (!copia) return;
+  const anterior = abrirAnterior(db);
+  try {
+    transaccion(db, () => {
+      const sigueLaNumeracion = !!anterior && traer(db, anterior, copia);
+      paso(db, 'la configuración aplicada', () => olvidarConfigAplicada(db));
+      paso(db, 'las cartas enviadas', () => olvidarCartasEnviadas(db));
+      paso(db, 'lo subido a la carta web', () => desconfiarDeLoSubido(db, anterior));
+      paso(db, 'los avisos', () =>
+        dejarAvisos(db, [...(sigueLaNumeracion ? [] : [avisoDeFacturas(copia)]), ...porRevisar(db)]),
+      );
+      quitarMarca(db);
+    });
+  } finally {
+    anterior?.close();
+  }
+}
+
+/** Gives whether the invoices' numbers go on where they were. */
+function traer(db: Base, anterior: Base, { completa }: { completa: boolean }): boolean {
+  // A full copy may be all that a new or reinstalled PC has of its link.
+  paso(db, 'el enlace de este equipo', () => {
+    if (!completa || masterConfigurado(anterior)) ponerAjustesDeEsteEquipo(db, ajustesDeEsteEquipo(anterior));
+  });
+  paso(db, 'los terminales revocados', () => conservarRevocaciones(db, anterior));
+  paso(db, 'las versiones de las cartas', () => conservarVersionesMasAltas(db, anterior));
+  return !!paso(db, 'la numeración de las facturas', () => {
+    if (emisor(db) !== emisor(anterior)) return false;
+    continuarNumeracion(db, anterior);
+    continuarSeries(db, anterior);
+    // A PC that takes over may have an old base of this same restaurant.
+    return !relevoEnCurso(anterior) && (haFacturado(anterior) || !haFacturado(db));
+  });
+}
+
+const paso = <T>(db: Base, que: string, trabajo: () => T): T | undefined =>
+  intentar(`[copia] no se pudo poner al día ${que}:`, () => transaccion(db, trabajo));
+
+const emisor = (db: Base): string =>
+  leerAjustes(db)
+    .nif.toUpperCase()
+    .replace(/[^A-Z0-9]/g, '');
+
+const haFacturado = (db: Base): boolean =>
+  !!db.sql.get`SELECT 1 FROM fact_contadores UNION ALL SELECT 1 FROM verifactu_registros LIMIT 1`;
+
+/** Undefined when it cannot be read. */
+function abrirAnterior(db: Base): Base | undefined {
+  const ruta = join(dirname(db.ruta), ANTES_DE_RESTAURAR, basename(db.ruta));
+  return intentar('[copia] no se pudo abrir la base anterior:', () => {
+    const anterior = abrirArchivo(ruta, { soloLectura: true });
+    usarElCifradoDe(anterior, db);
+    return anterior;
+  });
+}
+
+function dejarAvisos(db: Base, avisos: string[]): void {
+  if (avisos.length) setConfig(db, AVISOS, JSON.stringify(avisos));
+  else borrarConfig(db, AVISOS);
+}
+
+function avisoDeFacturas({ creada }: { creada: string }): string {
+  const instante = textoUtc(new Date(creada));
+  const cuando = `${fechaLocalDeUtc(instante)} a las ${horaLocalDeUtc(instante)}`;
+  return `La copia es del ${cuando}: las facturas emitidas después no están aquí. Si las hubo, pon una serie nueva en Ajustes para no repetir sus números.`;
+}
+
+const SECRETOS: Readonly<Record<string, string>> = {
+  quaderno_api_key: 'Quaderno',
+  verifactu_certificado_password: 'contraseña del certificado de Veri*Factu',
+  redsys_secret_key: 'Redsys',
+  twilio_account_sid: 'SMS y WhatsApp',
+  twilio_auth_token: 'SMS y WhatsApp',
+  retell_api_key: 'voz por IA',
+  retell_firma_api_key: 'voz por IA',
+  panel_api_key: 'panel de administración',
+  gestion_clave: 'web de gestión',
+  github_token: 'actualizaciones',
+};
+
+/** What does not work on this PC until somebody sets it again. */
+function porRevisar(db: Base): string[] {
+  const ilegible = (clave: string) => estadoSecreto(db, clave) === 'ilegible';
+  const claves = new Set(
+    Object.keys(SECRETOS)
+      .filter(ilegible)
+      .map((clave) => SECRETOS[clave]),
+  );
+  const certificado = getConfig(db, 'verifactu_certificado_ruta')?.trim();
+  return [
+    ...(getConfig(db, 'cartaweb_activa') === 'si' && ilegible('cartaweb_token')
+      ? ['La carta web se ha parado: escribe otra vez su token en Ajustes para que vuelvan a entrar pedidos.']
+      : []),
+    ...(certificado && !existsSync(certificado)
+      ? ['Falta el certificado de Veri*Factu en este PC: vuelve a elegirlo en Ajustes.']
+      : []),
+    ...(claves.size
+      ? [
+          `Este PC no puede leer estas claves guardadas: ${[...claves].join(', ')}. Escríbelas otra vez en Ajustes.`,
+        ]
+      : []),
+  ];
+}
