@@ -101,6 +101,7 @@ export function crearGestorPantallaCliente({ cascaron, ajustes, urlBase, ventana
     try {
       const respuesta = await fetch(`${urlBase()}/api/pantalla-cliente/publico/estado`, {
         headers: token ? { 'X-Terminal-Token': token } : {},
+        redirect: 'error',
         signal: AbortSignal.timeout(TOPE_DE_PREGUNTA_MS),
       });
       const cuerpo = (await respuesta.json()) as RespuestaAPantalla;

@@ -20,7 +20,7 @@ import { sesionUsuario } from './middleware/sesionUsuario.ts';
 import type { OpcionesServidor, Restauracion, Servidor } from './montaje/servidor.ts';
 import { usarCifrado } from './services/config/configService.ts';
 import { aplicarValoresDeFabrica } from './services/config/valoresDeFabrica.ts';
-import { esPaginaAjena, esPeticionLocal } from './services/equipos/origenPeticion.ts';
+import { anotarPuertoPropio, esPaginaAjena, esPeticionLocal } from './services/equipos/origenPeticion.ts';
 import { attachSockets } from './sockets/index.ts';
 import type { ServidorIo } from './utils/io.ts';
 import { intentar } from './utils/segundoPlano.ts';
@@ -88,6 +88,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   if (http.listen(port).listening) {
     servidor.port = (http.address() as AddressInfo).port;
     compartir(app, { port: servidor.port });
+    anotarPuertoPropio(db, servidor.port);
     console.log(`[server] escuchando en puerto ${servidor.port} (db: ${dbPath})`);
     paradas.push(...iniciadoresAlEscuchar.map((iniciar) => iniciar(servidor)).reverse());
   }

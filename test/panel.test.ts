@@ -46,8 +46,15 @@ test('every failure is an ordinary answer', async () => {
   expect(await probar()).toMatchObject({ ok: false, estado: 'http_error', mensaje: 'Clave caducada' });
   central.atender('POST /panel', () => new Response('', { status: 502 }));
   expect(await probar()).toMatchObject({ respuesta: null, mensaje: 'El panel respondio 502' });
+  central.atender('POST /panel', () => Response.redirect(`${local.url}/api/backup/ahora`, 307));
+  expect(await probar()).toMatchObject({ ok: false, status: 307 });
   central.cerrar();
   expect(await probar()).toMatchObject({ ok: false, estado: 'sin_conexion' });
+  for (const nombre of ['127.0.0.1', 'localhost', 'tavol.localhost', '127.0.0.1.', '0.0.0.0']) {
+    setConfig(local.db, 'panel_url', `${local.url.replace('127.0.0.1', nombre)}/api/backup/ahora`);
+    expect([nombre, await probar()]).toMatchObject([nombre, { ok: false }]);
+  }
+  expect(await local.persona('Ana').lograr('GET', '/api/backup')).toEqual([]);
   setConfig(local.db, 'panel_url', ' ');
   expect(await probar()).toMatchObject({ ok: false, estado: 'sin_url' });
 });

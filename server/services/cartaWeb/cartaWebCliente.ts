@@ -4,6 +4,7 @@ import { sha256De } from '../../utils/huella.ts';
 import { esRegistro, leerJson, type Registro } from '../../utils/json.ts';
 import { crearAlarma, type Reloj } from '../../utils/reloj.ts';
 import { getConfig } from '../config/configService.ts';
+import { llevaAEsteServidor } from '../equipos/origenPeticion.ts';
 
 const TOPE_CABECERAS_MS = 8000;
 /** Passes never overlap, so one answer that stalls halfway would end web orders for good. */
@@ -103,7 +104,7 @@ export function leerConfiguracion(db: Base) {
   const urlEscrita = (getConfig(db, 'cartaweb_url') ?? '').trim();
   return {
     activa: getConfig(db, 'cartaweb_activa') === 'si',
-    url: normalizarUrl(urlEscrita),
+    url: llevaAEsteServidor(db, urlEscrita) ? null : normalizarUrl(urlEscrita),
     urlEscrita,
     token: (getConfig(db, 'cartaweb_token') ?? '').trim(),
   };

@@ -4,7 +4,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 
-const CLAVE_TOKEN = 'dispositivos_token';
+export const CLAVE_TOKEN = 'dispositivos_token';
 export const CABECERA_TOKEN = 'x-dispositivo-token';
 
 const LOCALES = new Set(['127.0.0.1', '::1', '::ffff:127.0.0.1']);
@@ -14,23 +14,40 @@ interface Origen {
   socket: { remoteAddress?: string | undefined };
 }
 
-/** A public tunnel also forwards from 127.0.0.1, but adds X-Forwarded-For. */
-const saleDeAqui = ({ socket, headers }: Origen): boolean =>
-  headers['x-forwarded-for'] === undefined && LOCALES.has(socket?.remoteAddress ?? '');
+const llegaDeAqui = ({ socket }: Origen): boolean => LOCALES.has(socket?.remoteAddress ?? '');
+
+/** A public tunnel forwards from 127.0.0.1 too, but adds this header. */
+const esReenviada = ({ headers }: Origen): boolean => headers['x-forwarded-for'] !== undefined;
 
 const NOMBRE_LOCAL = /^(https?:\/\/)?(([\w.-]+\.)?localhost|127(\.\d{1,3}){3}|\[::1\])(:\d+)?$/i;
 
+const esAjeno = (nombre: unknown): boolean => nombre !== undefined && !NOMBRE_LOCAL.test(String(nombre));
+
 /**
- * Any web page open on this PC can call 127.0.0.1. Its `Origin` gives it away, or its `Host` when it has made
- * its own name point here.
+ * Any web page open on this PC can call 127.0.0.1, with whatever headers it likes. Its `Origin` gives it away, or
+ * its `Host` when it has made its own name point here; the public address has a `Host` of its own.
  */
 export const esPaginaAjena = (req: Origen): boolean =>
-  saleDeAqui(req) &&
-  [req.headers.host, req.headers.origin].some(
-    (nombre) => nombre !== undefined && !NOMBRE_LOCAL.test(String(nombre)),
-  );
+  llegaDeAqui(req) && (esAjeno(req.headers.origin) || (!esReenviada(req) && esAjeno(req.headers.host)));
 
-export const esPeticionLocal = (req: Origen): boolean => saleDeAqui(req) && !esPaginaAjena(req);
+export const esPeticionLocal = (req: Origen): boolean =>
+  llegaDeAqui(req) && !esReenviada(req) && !esPaginaAjena(req);
+
+const puertos = new WeakMap<Base, number>();
+
+export const anotarPuertoPropio = (db: Base, puerto: number): void => void puertos.set(db, puerto);
+
+/** What this server asked of itself would count as asked on this PC. By any other name it is refused as foreign. */
+export const llevaAEsteServidor = (db: Base, direccion: string): boolean => {
+  const url = URL.parse(direccion);
+  return !!url && !esAjeno(url.hostname) && Number(url.port || 80) === puertos.get(db);
+};
+
+/** For each request to an address that the settings give. */
+export function exigirOtroServidor(db: Base, direccion: string): void {
+  if (llevaAEsteServidor(db, direccion))
+    throw fallo('Esa dirección es la de este mismo programa: escribe la del otro servicio.', 400);
+}
 
 export function exigirEsteEquipo(req: Origen): void {
   if (!esPeticionLocal(req))

@@ -2,6 +2,7 @@
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { getConfig } from '../config/configService.ts';
+import { exigirOtroServidor } from '../equipos/origenPeticion.ts';
 
 const DIRECCION = 'https://api.twilio.com';
 const ESPERA_MS = 15_000;
@@ -27,6 +28,7 @@ export async function enviarMensaje(db: Base, { to, canal, texto }: Mensaje): Pr
 
   const prefijo = canal === 'whatsapp' ? 'whatsapp:' : '';
   const base = getConfig(db, 'twilio_url')?.trim().replace(/\/+$/, '') || DIRECCION;
+  exigirOtroServidor(db, base);
   const respuesta = await fetch(`${base}/2010-04-01/Accounts/${encodeURIComponent(cuenta)}/Messages.json`, {
     method: 'POST',
     headers: {
@@ -34,6 +36,7 @@ export async function enviarMensaje(db: Base, { to, canal, texto }: Mensaje): Pr
       Authorization: `Basic ${Buffer.from(`${cuenta}:${clave}`).toString('base64')}`,
     },
     body: new URLSearchParams({ To: prefijo + to, From: prefijo + remitente, Body: texto }).toString(),
+    redirect: 'manual',
     signal: AbortSignal.timeout(ESPERA_MS),
   }).catch((error: Error) => {
     // "fetch failed" tells nobody anything: its cause does.

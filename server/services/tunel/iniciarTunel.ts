@@ -77,7 +77,11 @@ export function iniciarTunel(dependencias: Dependencias) {
   /** The server that the running ssh was launched towards. */
   let servidorDelTunel: string | null = null;
   const cliente = crearClienteMaster({
-    obtenerAjustes: () => obtenerAjustes().ajustes,
+    obtenerAjustes() {
+      const { localPort } = obtenerAjustes().ajustes;
+      // The far end of the tunnel cannot be this server itself.
+      return localPort && localPort !== port ? { localPort } : {};
+    },
     obtenerCredenciales,
     enRelevo,
     haciaOtroServidor: () => servidorDelTunel !== null && servidorDelTunel !== servidorActual(),

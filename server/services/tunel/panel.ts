@@ -6,6 +6,7 @@ import { mensajeDe } from '../../utils/fallo.ts';
 import { esRegistro } from '../../utils/json.ts';
 import { conTope, type Reloj, relojDelSistema } from '../../utils/reloj.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
+import { exigirOtroServidor } from '../equipos/origenPeticion.ts';
 import { listarImpresoras } from '../impresion/impresoraDirecta.ts';
 import { textoDelFallo } from './protocolo/peticionMaster.ts';
 import { ultimoPedido } from './protocolo/puestaEnMarcha.ts';
@@ -24,6 +25,7 @@ export async function enviarHeartbeat(db: Base, reloj: Reloj = relojDelSistema):
 
   let contestacion: Awaited<ReturnType<typeof enviar>>;
   try {
+    exigirOtroServidor(db, url);
     contestacion = await conTope(reloj, TIMEOUT_MS, (signal) => enviar(url, clave, payload, signal));
   } catch (error) {
     const mensaje = textoDelFallo(error, clave);
@@ -44,6 +46,7 @@ async function enviar(url: string, clave: string, payload: LatidoDelPanel, signa
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...(clave ? { Authorization: `Bearer ${clave}` } : {}) },
     body: JSON.stringify(payload),
+    redirect: 'manual',
     signal,
   });
   const { ok, status, statusText } = contestacion;

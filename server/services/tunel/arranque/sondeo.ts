@@ -2,6 +2,7 @@
 import type { Base } from '../../../db/sqlite.ts';
 import { conTope, type Reloj } from '../../../utils/reloj.ts';
 import { getConfig } from '../../config/configService.ts';
+import { exigirOtroServidor } from '../../equipos/origenPeticion.ts';
 
 const TIMEOUT_MS = 8000;
 const RE_DOMINIO =
@@ -22,6 +23,7 @@ export function sondearServidor(db: Base, fetchFn: typeof fetch, reloj: Reloj): 
         normalizarDominio(`https://${getConfig(db, 'tunel_master_host')?.trim() ?? ''}`) ??
         normalizarDominio(getConfig(db, 'master_url') ?? '');
       if (!base) return { ok: false, motivo: SIN_CONTACTO };
+      exigirOtroServidor(db, base);
       const headers = { accept: 'text/html,application/json' };
       const respuesta = await fetchFn(`${base}/`, { headers, redirect: 'manual', signal });
       await respuesta.body?.cancel();

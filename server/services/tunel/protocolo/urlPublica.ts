@@ -22,7 +22,8 @@ export function crearComprobadorUrlPublica({ obtenerUrl, fetchFn, reloj }: Depen
 
   const responde = (url: string): Promise<boolean> =>
     conTope(reloj, TIMEOUT_MS, async (signal) => {
-      const headers = { 'ngrok-skip-browser-warning': '1' };
+      // This question may come straight back to this server, which must not take it for one of this PC's own.
+      const headers = { 'ngrok-skip-browser-warning': '1', 'X-Forwarded-For': '127.0.0.1' };
       const respuesta = await fetchFn(`${url}/api/health`, { headers, signal });
       const cuerpo: unknown = await respuesta.json();
       return respuesta.ok && esRegistro(cuerpo) && cuerpo.ok === true;
