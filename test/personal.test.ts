@@ -13,6 +13,16 @@ test('the owner switches the users on from this PC only, and administers them', 
   });
   expect(deFuera).toMatchObject({ status: 403, cuerpo: { codigo: 'SOLO_EN_ESTE_EQUIPO' } });
 
+  const cocina = { nombre: 'Leo', rol: 'cocina', pin: PIN };
+  const intentos = [cocina, { ...datos, rol: 'dueno' }];
+  for (const primero of intentos)
+    expect((await nadie.post('/api/usuarios', primero, { 'X-Forwarded-For': '192.168.1.50' })).status).toBe(
+      403,
+    );
+  expect((await nadie.post('/api/usuarios', cocina)).cuerpo.error).toBe(
+    'El primer usuario tiene que ser un dueño',
+  );
+
   const eva = await activarUsuarios(local);
   const enviados: unknown[] = [];
   local.servidor.app.set('usuariosSync', {

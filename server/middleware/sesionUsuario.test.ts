@@ -55,8 +55,8 @@ const codigo = async (metodo: string, ruta: string, cabeceras?: Record<string, s
 
 test('without users everything is open; with one, each request needs a person, a machine or a free route', async () => {
   expect(await codigo('DELETE', '/api/pedidos/3')).toBe(200);
-  const caja = await entrar('Luis', 'caja');
   const dueno = await entrar('Eva', 'dueno');
+  const caja = await entrar('Luis', 'caja');
   db.sql.run`INSERT INTO pedidos (id, tipo, origen, estado_pago) VALUES
     (7, 'mesa', 'kiosko', 'pendiente'), (8, 'mesa', 'kiosko', 'pagado'), (9, 'mesa', 'tpv', 'pendiente')`;
   setConfig(db, 'dispositivos_token', 'el-token');
@@ -140,17 +140,17 @@ test("the owner's voids are logged once, with person and reason, and only when t
 });
 
 test('a request runs in the name of its person, and a closed door stays closed', async () => {
+  await entrar('Eva', 'dueno');
   const token = await entrar('Luis', 'caja');
   const motivo = encodeURIComponent(` ${'ñ'.repeat(300)} `);
   const { cuerpo } = await alguien.get('/api/pedidos', { 'X-Usuario-Token': token, 'X-Motivo': motivo });
   expect(cuerpo.contexto).toEqual({
-    usuario: { id: 1, nombre: 'Luis', rol: 'caja' },
+    usuario: { id: 2, nombre: 'Luis', rol: 'caja' },
     motivo: 'ñ'.repeat(200),
     equipo: 'principal',
   });
   expect(contexto()).toBeNull();
 
-  crearUsuario(db, { nombre: 'Ana', rol: 'caja', pin: '1234' });
-  actualizarUsuario(db, 1, { activo: false });
+  actualizarUsuario(db, 2, { activo: false });
   expect(await codigo('GET', '/api/pedidos', { 'X-Usuario-Token': token })).toBe('401 SESION_REQUERIDA');
 });

@@ -9,6 +9,7 @@ import {
   actualizarUsuario,
   crearPrimerDueno,
   crearUsuario,
+  hayUsuarios,
   listaPublica,
   listarAdmin,
   publico,
@@ -39,10 +40,14 @@ usuariosRouter.get('/lista', (req, res) => {
   res.json(listaPublica(baseDe(req)));
 });
 
-usuariosRouter.post('/primer-dueno', async (req, res) => {
-  // No other device may switch the users on and make itself the owner.
+/** No other device may switch the users on and make itself the owner. */
+function exigirQueSeActivenAqui(req: Request): void {
   if (!esPeticionLocal(req))
     throw fallo('Los usuarios se activan desde el propio equipo principal.', 403, 'SOLO_EN_ESTE_EQUIPO');
+}
+
+usuariosRouter.post('/primer-dueno', async (req, res) => {
+  exigirQueSeActivenAqui(req);
   const db = baseDe(req);
   const datos = req.body ?? {};
   const dueno = crearPrimerDueno(db, datos, ganchoDePin(req));
@@ -84,6 +89,11 @@ usuariosRouter.post('/elevar', async (req, res) => {
 
 usuariosRouter.get('/', (req, res) => {
   res.json(listarAdmin(baseDe(req)));
+});
+
+usuariosRouter.use((req, _res, next) => {
+  if (req.method !== 'GET' && !hayUsuarios(baseDe(req))) exigirQueSeActivenAqui(req);
+  next();
 });
 
 usuariosRouter.post('/', (req, res) => {

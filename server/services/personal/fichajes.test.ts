@@ -12,13 +12,15 @@ import {
 import { cursorMax, fichar, listar, listarDesde } from './fichajesService.ts';
 import * as horas from './horasCamareros.ts';
 import { iniciarSesion } from './sesionesService.ts';
-import { crearUsuario } from './usuariosService.ts';
+import { crearPrimerDueno } from './usuariosService.ts';
 
 let db: Base;
 beforeEach(() => {
   db = openDatabase(':memory:');
 });
 afterEach(() => db.close());
+
+const duena = { nombre: 'Ana', pin: '1234', password: 'secreta' };
 
 /** Local time of this PC, on a day of March. */
 const hora = (dia: number, horas: number, minutos = 0) => new Date(2026, 2, dia, horas, minutos).getTime();
@@ -30,7 +32,7 @@ const camarero = (nombre: string, codigo: string) => {
 };
 
 test('the state of a user allows some actions and names them when refusing the others', async () => {
-  const { id: usuarioId } = crearUsuario(db, { nombre: 'Ana', rol: 'caja', pin: '1234' });
+  const { id: usuarioId } = crearPrimerDueno(db, duena);
   const ana = (tipo: string, ahora = hora(9, 10)) =>
     fichar(db, { usuarioId, pin: '1234', tipo, terminal: 'Barra' }, ahora).then(
       ({ fichaje, estado }) => `${fichaje.id} ${estado.estado}`,
@@ -58,7 +60,7 @@ test('the state of a user allows some actions and names them when refusing the o
 });
 
 test('wrong PINs at the clock and at the log-in add to one count', async () => {
-  const { id: usuarioId } = crearUsuario(db, { nombre: 'Ana', rol: 'caja', pin: '1234' });
+  const { id: usuarioId } = crearPrimerDueno(db, duena);
   const alReloj = (pin?: string) => fichar(db, { usuarioId, pin, tipo: 'entrada' });
   await expect(alReloj()).rejects.toMatchObject({ codigo: 'SECRETO_INCORRECTO', intentos_restantes: 4 });
   await expect(iniciarSesion(db, { usuarioId, pin: '9999' })).rejects.toMatchObject({
@@ -69,7 +71,7 @@ test('wrong PINs at the clock and at the log-in add to one count', async () => {
 });
 
 test('the management web reads both kinds of clock-in in one order that never goes back', async () => {
-  const { id: usuarioId } = crearUsuario(db, { nombre: 'Ana', rol: 'caja', pin: '1234' });
+  const { id: usuarioId } = crearPrimerDueno(db, duena);
   camarero('Luis', '0042');
   const ana = (tipo: string) => fichar(db, { usuarioId, pin: '1234', tipo });
   await ana('entrada');

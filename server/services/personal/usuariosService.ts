@@ -60,6 +60,7 @@ export function crearUsuario(
       INSERT INTO usuarios (uuid, nombre, rol, pin_hash, password_hash, activo, repartidor_id)
       VALUES (${randomUUID()}, ${nombre}, ${rol}, ${hashSecreto(String(pin))}, ${passwordHash},
         ${activo ? 1 : 0}, ${repartidor})`;
+    exigirDuenoActivo(db);
     return detallar(obtener(db, lastInsertRowid));
   });
   avisarPin(db, usuario, pin, onPin);
@@ -91,6 +92,7 @@ export function actualizarUsuario(
         fallos = 0, bloqueado_hasta = 0, fallos_password = 0, bloqueado_password_hasta = 0,
         updated_at = datetime('now')
       WHERE id = ${id}`;
+    if (activo && !antes.activo) exigirDuenoActivo(db);
     if (!activo || !sinValor(cambios.pin) || !sinValor(cambios.password) || rol !== antes.rol)
       db.sql.run`DELETE FROM sesiones_usuario WHERE usuario_id = ${id}`;
     return detallar(obtener(db, id));
@@ -189,6 +191,12 @@ function nuevoPasswordHash(antes: FilaUsuario, password: unknown): string {
 function exigirOtroDueno(db: Base, id: number): void {
   if (!db.sql.get`SELECT 1 FROM usuarios WHERE rol = 'dueno' AND activo = 1 AND id <> ${id}`)
     throw fallo('Tiene que haber al menos un dueño activo', 409);
+}
+
+/** Users without an owner would lock everybody out of the settings for good. */
+function exigirDuenoActivo(db: Base): void {
+  if (hayUsuarios(db) && !db.sql.get`SELECT 1 FROM usuarios WHERE rol = 'dueno' AND activo = 1`)
+    throw fallo('El primer usuario tiene que ser un dueño', 409);
 }
 
 function avisarPin(db: Base, { id, rol }: Usuario, pin: unknown, onPin: AlCambiarPin['onPin']): void {
