@@ -105,8 +105,11 @@ describe('a call', () => {
       401, 401, 403, 403, 403,
     ]);
     expect(cuantosPedidos()).toBe(0);
-    expect(await estados(agente.cabeceras)).toEqual([200, 201, 401, 401, 401]);
-    expect(await estados(voz.cabeceras)).toEqual([401, 401, 200, 200, 404]);
+    const clave = { 'Idempotency-Key': 'k1' };
+    expect(await estados({ ...agente.cabeceras, ...clave })).toEqual([200, 201, 401, 401, 401]);
+    expect(await estados({ ...voz.cabeceras, ...clave })).toEqual([401, 401, 200, 200, 404]);
+    // Who knows the key of a request is not who made it.
+    expect(await estados(clave)).toEqual([401, 401, 401, 401, 401]);
     for (const clave of Object.keys(CLAVES)) setConfig(local.db, clave, '');
     expect(await estados({ 'x-api-key': '', 'X-Voz-Token': '' })).toEqual([500, 500, 401, 401, 401]);
   });

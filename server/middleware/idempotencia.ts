@@ -1,9 +1,11 @@
 // A save that is sent again with its request key gets the first answer: it is neither lost nor made twice.
-import type { RequestHandler, Response } from 'express';
+import type { Request, RequestHandler, Response } from 'express';
 import { baseDe } from '../compartidos.ts';
 import { type ClaveEnCurso, claveEnCurso, HECHA_SIN_RESPUESTA } from '../db/claveDePeticion.ts';
 import type { Base } from '../db/sqlite.ts';
 import { fallo } from '../utils/fallo.ts';
+import { huellaDeJson } from '../utils/huella.ts';
+import { esRutaPublica } from './dispositivoToken.ts';
 
 export const VIGENCIA_MS = 24 * 60 * 60 * 1000;
 const PLAZO_EN_CURSO_MS = 10 * 60 * 1000;
@@ -22,6 +24,9 @@ const CON_SECRETO = new Set([
   '/api/pantalla-cliente/publico/emparejar',
 ]);
 
+/** What the callers of public routes prove themselves with, to the route itself: this step comes before it. */
+const CREDENCIALES = ['authorization', 'x-api-key', 'x-voz-token', 'x-retell-signature'];
+
 interface FilaGuardada {
   estado: number;
   cuerpo: string;
@@ -37,7 +42,7 @@ export function crearIdempotencia(): RequestHandler {
     }
     if (clave.length > LARGO_MAXIMO) throw fallo('Idempotency-Key demasiado larga', 400, 'CLAVE_INVALIDA');
     const db = baseDe(req);
-    const ruta = req.method === 'POST' ? req.path : `${req.method} ${req.path}`;
+    const ruta = (req.method === 'POST' ? req.path : `${req.method} ${req.path}`) + marcaDeQuien(req, clave);
     const guardada = db.sql.get<FilaGuardada>`SELECT estado, cuerpo FROM idempotencia
       WHERE clave = ${clave} AND ruta = ${ruta}`;
     const id = `${ruta}|${clave}`;
@@ -57,6 +62,12 @@ export function crearIdempotencia(): RequestHandler {
     });
     claveEnCurso.run(peticion, next);
   };
+}
+
+/** An answer is repeated only to who sends the credentials of the first time. */
+function marcaDeQuien(req: Request, clave: string): string {
+  const credenciales = CREDENCIALES.map((cabecera) => req.get(cabecera) ?? '');
+  return esRutaPublica(req.path) ? ` ${huellaDeJson([clave, ...credenciales])}` : '';
 }
 
 function repetir(res: Response, { estado, cuerpo }: FilaGuardada): void {
