@@ -49,8 +49,16 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   const http = createServer(app);
   const io: ServidorIo = new Server(http, {
     cors: { origin: true },
-    maxHttpBufferSize: 5_000_000,
+    // Nobody sends more than the acknowledgement of a print job, and a packet is parsed before its token is seen.
+    maxHttpBufferSize: 100_000,
     allowRequest: (req, responder) => responder(null, !esPaginaAjena(req)),
+  });
+  io.engine.on('connection', (conexion) => {
+    // Without this the rest of a packet that is too large would still be read.
+    conexion.on(
+      'close',
+      (motivo: string) => motivo === 'transport error' && conexion.request.socket.destroy(),
+    );
   });
   const lector = crearLector(dbPath);
   const compartidos = { db, io, port, dataDir, uploadsDir, lector };

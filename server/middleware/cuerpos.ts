@@ -3,6 +3,7 @@ import express, { type RequestHandler } from 'express';
 import { fallo } from '../utils/fallo.ts';
 import { estaBajo } from '../utils/rutas.ts';
 import { esRutaPublica } from './dispositivoToken.ts';
+import { esDeLaCasa } from './sesionUsuario.ts';
 
 const MAX_PROFUNDIDAD = 40;
 
@@ -48,7 +49,7 @@ const esLoteLargo = (req: express.Request): boolean =>
 export const leerCuerpo: RequestHandler[] = [
   (req, res, next) => {
     if (esLoteLargo(req)) return next();
-    (esRutaPublica(req.path) ? deDesconocidos : deLaCasa)(req, res, next);
+    (esRutaPublica(req.path) || !esDeLaCasa(req) ? deDesconocidos : deLaCasa)(req, res, next);
   },
   express.urlencoded({ extended: false, inflate: false }),
 ];

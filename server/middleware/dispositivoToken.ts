@@ -15,6 +15,7 @@ import {
 } from '../services/equipos/origenPeticion.ts';
 import { autenticar, hayTerminales } from '../services/equipos/terminalesService.ts';
 import { fallo } from '../utils/fallo.ts';
+import type { ServidorIo } from '../utils/io.ts';
 import { estaBajo } from '../utils/rutas.ts';
 
 export const CABECERA_TERMINAL = 'x-terminal-token';
@@ -23,6 +24,8 @@ declare global {
   namespace Express {
     interface Request {
       terminal?: Terminal;
+      /** It comes from this PC, or its token was checked; an open network lets the others in too. */
+      acreditada?: boolean;
     }
   }
 }
@@ -62,7 +65,7 @@ const RECHAZOS = {
   ],
 } as const;
 
-type Veredicto = { rechazo: keyof typeof RECHAZOS } | { terminal?: Terminal };
+type Veredicto = { rechazo: keyof typeof RECHAZOS } | { acreditada: boolean; terminal?: Terminal };
 
 interface Credenciales {
   ip: string | null;
@@ -71,17 +74,16 @@ interface Credenciales {
   contacto?: boolean;
 }
 
-function juzgar(db: Base, deConfianza: boolean, credenciales: () => Credenciales): Veredicto {
-  if (deConfianza) return {};
+function juzgar(db: Base, credenciales: () => Credenciales): Veredicto {
   const token = tokenDispositivos(db);
-  if (!token && !hayTerminales(db)) return {};
+  if (!token && !hayTerminales(db)) return { acreditada: false };
   const { ip, tokenTerminal, tokenDispositivo, contacto = false } = credenciales();
   if (tokenTerminal) {
     const visto = autenticar(db, tokenTerminal, { ip, contacto });
-    if (visto.ok) return { terminal: visto.terminal };
+    if (visto.ok) return { acreditada: true, terminal: visto.terminal };
     return { rechazo: visto.revocado ? 'TERMINAL_REVOCADO' : 'TERMINAL_NO_AUTORIZADO' };
   }
-  if (token && tokenCoincide(token, tokenDispositivo)) return {};
+  if (token && tokenCoincide(token, tokenDispositivo)) return { acreditada: true };
   return { rechazo: 'DISPOSITIVO_NO_AUTORIZADO' };
 }
 
@@ -89,8 +91,9 @@ export function crearMiddlewareDispositivo(): RequestHandler {
   return function dispositivoToken(req: Request, _res, next) {
     const publica = esRutaPublica(req.path);
     if (!publica && esPaginaAjena(req)) throw fallo('Una página web ajena no puede usar este equipo.', 403);
-    const deConfianza = publica || esPeticionLocal(req);
-    const veredicto = juzgar(baseDe(req), deConfianza, () => ({
+    req.acreditada = esPeticionLocal(req);
+    if (publica || req.acreditada) return next();
+    const veredicto = juzgar(baseDe(req), () => ({
       ip: ipDe(req),
       tokenTerminal: req.headers[CABECERA_TERMINAL],
       tokenDispositivo: req.headers[CABECERA_TOKEN],
@@ -100,24 +103,39 @@ export function crearMiddlewareDispositivo(): RequestHandler {
       const [status, mensaje] = RECHAZOS[veredicto.rechazo];
       throw fallo(mensaje, status, veredicto.rechazo);
     }
+    req.acreditada = veredicto.acreditada;
     if (veredicto.terminal) req.terminal = veredicto.terminal;
     next();
   };
 }
 
+function juzgarSocket(db: Base, { address, headers, auth }: Socket['handshake']): Veredicto {
+  if (esPeticionLocal({ socket: { remoteAddress: address }, headers })) return { acreditada: true };
+  return juzgar(db, () => ({
+    ip: sinPrefijoIPv4(address),
+    tokenTerminal: headers[CABECERA_TERMINAL] || auth.terminalToken,
+    tokenDispositivo: headers[CABECERA_TOKEN] || auth.token,
+  }));
+}
+
 export function crearAutorizacionSocket(db: Base) {
   return function autorizarSocket(socket: Socket, next: (error?: Error) => void): void {
-    const { address, headers, auth } = socket.handshake;
-    const veredicto = juzgar(db, esPeticionLocal({ socket: { remoteAddress: address }, headers }), () => ({
-      ip: sinPrefijoIPv4(address),
-      tokenTerminal: headers[CABECERA_TERMINAL] || auth.terminalToken,
-      tokenDispositivo: headers[CABECERA_TOKEN] || auth.token,
-    }));
+    const veredicto = juzgarSocket(db, socket.handshake);
     if ('rechazo' in veredicto) {
       next(new Error(veredicto.rechazo));
+      // The refusal leaves a turn later, and the connection under it would stay open for ever.
+      setImmediate(() => socket.conn.close());
       return;
     }
     if (veredicto.terminal) socket.data = { ...socket.data, terminalId: veredicto.terminal.id };
     next();
   };
+}
+
+/** After the device token has changed, or the first terminal has closed an open network. */
+export function cerrarSocketsSinPermiso(db: Base, io: ServidorIo): void {
+  for (const socket of [...io.sockets.sockets.values()]) {
+    // Their program calls again by itself, and is told why it may not come in.
+    if ('rechazo' in juzgarSocket(db, socket.handshake)) socket.conn.close();
+  }
 }

@@ -59,10 +59,26 @@ export const esRutaLibre = (ruta: string): boolean =>
 /** Documents that the screens open as an address, which carries no headers. */
 const DOCUMENTOS = [/\.csv$/, /^\/api\/facturas\/exportar$/, /^\/api\/facturas\/\d+\/pdf$/];
 
+const sesionDe = (req: Request, ahora: number): Sesion | null =>
+  (req.sesion ??= leerSesion(baseDe(req), tokenDe(req), ahora));
+
+/** This PC, a device with a token, or the owner. On an open network there are others, who may sell. */
+export const esDeLaCasa = (req: Request): boolean =>
+  req.acreditada === true || sesionDe(req, Date.now())?.usuario.rol === 'dueno';
+
+export function exigirDeLaCasa(req: Request): void {
+  if (!esDeLaCasa(req))
+    throw fallo(
+      'Este dispositivo no puede hacer esto: hazlo en el PC principal o en un terminal, o entra como dueño.',
+      403,
+      'SOLO_DE_LA_CASA',
+    );
+}
+
 export const sesionUsuario: RequestHandler = (req, res, next) => {
   if (!req.path.startsWith('/api/')) return next();
   const ahora = Date.now();
-  req.sesion = leerSesion(baseDe(req), tokenDe(req), ahora);
+  req.sesion = sesionDe(req, ahora);
   if (!esRutaLibre(req.path)) exigirPermisoDe(req, res, req.method, req.path, ahora);
   const usuario = req.sesion?.usuario ?? null;
   ejecutarCon({ usuario, motivo: leerMotivo(req), equipo: equipoDeReq(req) }, next);

@@ -1,5 +1,6 @@
 import type { Request } from 'express';
 import { baseDe, crearRouter } from '../compartidos.ts';
+import { exigirDeLaCasa } from '../middleware/sesionUsuario.ts';
 import { parteDe } from '../partes.ts';
 import { type Actualizaciones, historialDeActualizaciones } from '../services/actualizaciones/principal.ts';
 import { esPeticionLocal } from '../services/equipos/origenPeticion.ts';
@@ -20,6 +21,7 @@ actualizacionesRouter.post('/comprobar', async (req, res) => {
 });
 
 actualizacionesRouter.post('/instalar', async (req, res) => {
+  exigirDeLaCasa(req);
   res.json({ ok: await de(req).instalar() });
 });
 

@@ -1,8 +1,10 @@
-import { baseDe, crearRouter } from '../compartidos.ts';
+import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
+import { cerrarSocketsSinPermiso } from '../middleware/dispositivoToken.ts';
+import { exigirDeLaCasa } from '../middleware/sesionUsuario.ts';
 import { CLAVE_SERVIDOR } from '../services/actualizaciones/principal.ts';
-import { getAllConfig, revelarValor } from '../services/config/configService.ts';
+import { esSecreto, getAllConfig, revelarValor } from '../services/config/configService.ts';
 import { guardarAjuste, pideClaveDeFacturas } from '../services/config/guardarAjuste.ts';
-import { exigirEsteEquipo } from '../services/equipos/origenPeticion.ts';
+import { CLAVE_TOKEN, exigirEsteEquipo } from '../services/equipos/origenPeticion.ts';
 import { K } from '../services/gestion/enlace.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
@@ -12,7 +14,11 @@ const PROTEGIDA = 'instalacion_id';
 /** The web shop's token and the key that the central server grants can be replaced, never read back. */
 const SIN_CONSULTA = [PROTEGIDA, 'cartaweb_token', K.claveMaster, K.claveMasterHash];
 /** Every role reads the list, and with a key's hash the key can be guessed with no lockout. */
-const HASHES_DE_CLAVES = [K.claveHash, K.claveMasterHash];
+const HASHES_DE_CLAVES: string[] = [K.claveHash, K.claveMasterHash];
+/** One chooses the code that every PC of the restaurant will run; the other, who comes in. */
+const DE_ESTE_EQUIPO = [CLAVE_SERVIDOR, CLAVE_TOKEN];
+/** They say where the link leads, where secrets are sent, which code runs, or who manages from outside. */
+const DECIDE_EL_RUMBO = /^(tunel_|slave_|relevo_|gestion_)|_url$|^(github_token|version_fijada)$/;
 
 export const configRouter = crearRouter();
 
@@ -21,17 +27,20 @@ configRouter.get('/', (req, res) => {
 });
 
 configRouter.get('/:clave/valor', (req, res) => {
-  if (SIN_CONSULTA.includes(req.params.clave)) throw fallo('Esta clave no se puede consultar.', 403);
-  res.json(revelarValor(baseDe(req), req.params.clave));
+  const { clave } = req.params;
+  if (SIN_CONSULTA.includes(clave)) throw fallo('Esta clave no se puede consultar.', 403);
+  if (esSecreto(baseDe(req), clave) || HASHES_DE_CLAVES.includes(clave)) exigirDeLaCasa(req);
+  res.json(revelarValor(baseDe(req), clave));
 });
 
 configRouter.put('/:clave', async (req, res) => {
   const { clave } = req.params;
   if (clave === PROTEGIDA) throw fallo('Esta clave no se puede modificar.', 403);
-  // It chooses the code that every PC of the restaurant will run.
-  if (clave === CLAVE_SERVIDOR) exigirEsteEquipo(req);
+  if (DE_ESTE_EQUIPO.includes(clave)) exigirEsteEquipo(req);
+  if (DECIDE_EL_RUMBO.test(clave)) exigirDeLaCasa(req);
   if (pideClaveDeFacturas(clave)) await exigirEnPeticion(baseDe(req), req, 'facturas');
   const { valor, secret } = (req.body ?? {}) as { valor?: unknown; secret?: unknown };
   guardarAjuste(baseDe(req), clave, valor, { secret: Boolean(secret) });
+  if (clave === CLAVE_TOKEN) cerrarSocketsSinPermiso(baseDe(req), ioDe(req));
   res.json({ ok: true });
 });

@@ -1,6 +1,7 @@
 import type { ClaveDeGestion } from '../../comun/tipos/gestion.ts';
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { transaccion } from '../db/sqlite.ts';
+import { exigirDeLaCasa } from '../middleware/sesionUsuario.ts';
 import { cambiarEnlace, generarClave, revelarClave } from '../services/gestion/enlace.ts';
 import { estadoAjustes } from '../services/gestion/rastro.ts';
 
@@ -8,6 +9,12 @@ export const gestionAjustesRouter = crearRouter();
 
 gestionAjustesRouter.get('/', (req, res) => {
   res.json(estadoAjustes(baseDe(req)));
+});
+
+/** The key opens the whole management web. */
+gestionAjustesRouter.use((req, _res, next) => {
+  exigirDeLaCasa(req);
+  next();
 });
 
 gestionAjustesRouter.put('/', (req, res) => {

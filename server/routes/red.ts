@@ -1,5 +1,6 @@
 import type { EstadoDeRed } from '../../comun/tipos/red.ts';
-import { baseDe, crearRouter, puertoDe } from '../compartidos.ts';
+import { baseDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
+import { cerrarSocketsSinPermiso } from '../middleware/dispositivoToken.ts';
 import {
   esPeticionLocal,
   generarTokenDispositivos,
@@ -41,10 +42,13 @@ redRouter.get('/token', (req, res) => {
 });
 
 redRouter.post('/token', (req, res) => {
-  res.status(201).json({ token: generarTokenDispositivos(baseDe(req)) });
+  const token = generarTokenDispositivos(baseDe(req));
+  cerrarSocketsSinPermiso(baseDe(req), ioDe(req));
+  res.status(201).json({ token });
 });
 
 redRouter.delete('/token', (req, res) => {
   quitarTokenDispositivos(baseDe(req));
+  cerrarSocketsSinPermiso(baseDe(req), ioDe(req));
   res.json({ token: null });
 });

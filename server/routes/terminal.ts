@@ -3,6 +3,7 @@ import type { Request } from 'express';
 import type { ListaDeTerminales } from '../../comun/tipos/terminal.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { transaccion } from '../db/sqlite.ts';
+import { cerrarSocketsSinPermiso } from '../middleware/dispositivoToken.ts';
 import { limitePorMinuto } from '../middleware/limitePorMinuto.ts';
 import { parteDe } from '../partes.ts';
 import { credencialesDe } from '../services/actualizaciones/principal.ts';
@@ -64,6 +65,7 @@ terminalRouter.post(
       { codigo, nombre, equipo, ip: ipDe(req) },
       { conectado: conectadoEn(req) },
     );
+    cerrarSocketsSinPermiso(baseDe(req), ioDe(req));
     res.status(201).json(alta);
     const copia = parteDe(req.app, 'copiaNube');
     if (copia) enSegundoPlano('copia-nube', () => copia.alCambiarElLocal());

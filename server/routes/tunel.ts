@@ -2,6 +2,7 @@ import type { Request } from 'express';
 import { esEnlaceV2 } from '../../comun/alta.ts';
 import type { ResultadoHostKey } from '../../comun/tipos/tunel.ts';
 import { baseDe, carpetaDatosDe, crearRouter } from '../compartidos.ts';
+import { exigirDeLaCasa } from '../middleware/sesionUsuario.ts';
 import { parteDe } from '../partes.ts';
 import { getConfig } from '../services/config/configService.ts';
 import { leerVoz } from '../services/telefono/vozLocal.ts';
@@ -12,6 +13,12 @@ import { observarHostKey, prepararKnownHosts } from '../services/tunel/ssh/hostK
 import { fallo } from '../utils/fallo.ts';
 
 export const tunelRouter = crearRouter();
+
+/** Who changes the link decides where it leads. */
+tunelRouter.use((req, _res, next) => {
+  if (req.method !== 'GET') exigirDeLaCasa(req);
+  next();
+});
 
 tunelRouter.get('/estado', (req, res) => {
   res.json(tunelDe(req).supervisor.obtenerEstado());

@@ -79,6 +79,8 @@ export function setConfig(
     SET valor = excluded.valor, cifrado = excluded.cifrado, updated_at = excluded.updated_at`;
 }
 
+export const esSecreto = (db: Base, clave: string): boolean => leerFila(db, clave)?.cifrado === 1;
+
 export function borrarConfig(db: Base, clave: string): void {
   db.sql.run`DELETE FROM configuracion WHERE clave = ${clave}`;
 }
