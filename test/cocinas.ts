@@ -6,6 +6,7 @@ import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { guardarCocina } from '../server/services/cocinas/cocinasService.ts';
 import { guardarFamilia } from '../server/services/cocinas/familiasCocina.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
+import { ana, imprenta, local } from './escena.ts';
 
 export interface CartaDeCocinas {
   /** Kitchen 1, printer «Horno». Extras: bacón. */
@@ -47,3 +48,19 @@ export function montarCocinas(db: Base): CartaDeCocinas {
     cola: crearProducto(db, { categoria_id: bebidas, nombre: 'Cocacola', precio: 250 }),
   };
 }
+
+/** Gives the papers since the last look, each on one row from the kitchen's name on. */
+export function mirarPapeles(): () => Promise<string[]> {
+  let vistas = 0;
+  return async () => {
+    await local.todoHecho();
+    const nuevas = imprenta.salidas().slice(vistas);
+    vistas += nuevas.length;
+    return nuevas
+      .map(({ texto }) => texto.slice(texto.search(/PIZZAS|PLANCHA|BARRA/)).replace(/[\s-]+/g, ' '))
+      .sort();
+  };
+}
+
+/** The order's dialog closes. */
+export const listo = (id: number) => ana.lograr('POST', `/api/pedidos/${id}/imprimir-pendientes`);

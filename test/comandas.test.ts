@@ -11,36 +11,24 @@ import { actualizarEstado, marcarPagado } from '../server/services/pedidos/estad
 import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
 import { opcion } from './carta.ts';
 import { abrirCentral } from './central.ts';
-import { type CartaDeCocinas, montarCocinas } from './cocinas.ts';
+import { type CartaDeCocinas, listo, mirarPapeles, montarCocinas } from './cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from './escena.ts';
 import { leerPapel } from './papel.ts';
 import { emparejar } from './terminales.ts';
 
 let carta: CartaDeCocinas;
-let vistas: number;
+let salio: () => Promise<string[]>;
 
 abrirEnCadaPrueba();
 beforeEach(() => {
-  vistas = 0;
+  salio = mirarPapeles();
   carta = montarCocinas(local.db);
 });
-
-/** The papers since the last look, each on one row from the kitchen's name on. */
-async function salio(): Promise<string[]> {
-  await local.todoHecho();
-  const nuevas = imprenta.salidas().slice(vistas);
-  vistas += nuevas.length;
-  return nuevas
-    .map(({ texto }) => texto.slice(texto.search(/PIZZAS|PLANCHA|BARRA/)).replace(/[\s-]+/g, ' '))
-    .sort();
-}
 
 const unaPizza = (tamano = 'Grande') => ({
   producto_id: carta.pizza.id,
   selecciones: [opcion(carta.pizza, 'Tamaño', tamano)],
 });
-
-const listo = (id: number) => ana.lograr('POST', `/api/pedidos/${id}/imprimir-pendientes`);
 
 test('each kitchen reads in large letters what it prepares, and below what the others do', async () => {
   setConfig(local.db, 'local_nombre', 'Casa Paca');

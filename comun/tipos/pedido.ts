@@ -120,6 +120,8 @@ export interface FilaLinea {
   precio_sin_dto: number | null;
   /** Units added later that their kitchen has not printed yet. */
   pendiente_cocina: number;
+  /** Units that their kitchen got on a ticket of additions while the order's own is still to come there. */
+  adelantado_cocina: number;
   invitacion_usuario_id: number | null;
   invitacion_motivo: string | null;
   detalle_json: string | null;

@@ -16,6 +16,15 @@ const CORRECCIONES: Record<string, { definicion?: string; datos: string }> = {
   // The delivery menu starts as a copy of the counter menu.
   'productos.canal_domicilio': { datos: 'UPDATE productos SET canal_domicilio = canal_barra' },
   'categorias.canal_domicilio': { datos: 'UPDATE categorias SET canal_domicilio = canal_barra' },
+  // Before these, a finished order did not show what its kitchens had not been told, and now it is too late.
+  'items_pedido.adelantado_cocina': {
+    datos: `UPDATE items_pedido SET pendiente_cocina = 0 WHERE pendiente_cocina > 0
+      AND pedido_id IN (SELECT id FROM pedidos WHERE estado = 'entregado')`,
+  },
+  'items_anulados.adelantado_cocina': {
+    datos: `UPDATE items_anulados SET impreso = 1 WHERE impreso = 0
+      AND pedido_id IN (SELECT id FROM pedidos WHERE estado = 'entregado')`,
+  },
   'insumos.gestionar_stock': { datos: 'UPDATE insumos SET gestionar_stock = 1' },
 };
 

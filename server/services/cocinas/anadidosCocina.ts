@@ -1,15 +1,17 @@
-// What kitchens are told after an order's tickets went out: added units and voided lines. These tickets have
-// no print row: a failure is announced to the screen that asked, and nobody tries again.
+// What kitchens are told after an order's tickets went out: added units and voided lines. A failure is announced to
+// the device that asked; nobody tries again by itself, and the order stays marked until what is missing is printed.
 import type { AnadidoNoImpreso, Cocina, ErrorDeImpresion, IdCocina } from '../../../comun/tipos/cocina.ts';
-import type { LineaPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
-import type { Base } from '../../db/sqlite.ts';
+import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { enFila } from '../../utils/enFila.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
 import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
+import { comandaPorLlegar } from '../impresion/momentosImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import { COCINAS, getCocinas } from './cocinasService.ts';
-import { construirComandaCocina, type LineaImpresa, type PedidoDeComanda } from './comandaCocina.ts';
+import { construirComandaCocina, type PedidoDeComanda } from './comandaCocina.ts';
 import {
   debeComanda,
   enTurno,
@@ -17,12 +19,24 @@ import {
   intentarImprimirCocinas,
   yaImpresa,
 } from './impresionCocinas.ts';
-import { cocinasParaDetallar, esInterna, restoDeComanda, seDetallaEn } from './sigue.ts';
+import {
+  anotarComanda,
+  anotarUnidades,
+  anuladasEnPapel,
+  conUnidades,
+  enPapel,
+  faltaComanda,
+  type LineaAnadida,
+  loAnadido,
+  repartir,
+} from './papelDeCocinas.ts';
 
 interface OpcionesDeAnadido {
   /** No ticket for the bar, and each kitchen gets only what is its own. */
   soloCocinas?: boolean;
   titulo?: string;
+  /** Off when the kitchens that lack the order itself have just been tried. */
+  conComandas?: boolean;
 }
 
 /** Failures, and how many lines were taken up. */
@@ -31,80 +45,113 @@ interface Impreso {
   lineas: number;
 }
 
-/** Prints the units that no kitchen has on paper yet, once however often it is called. */
-export async function imprimirPendientes(
+/** The changes of an order are told one after another: each finds what the one before has left. */
+const trasElAnterior = (db: Base, pedidoId: number, trabajo: () => Promise<Impreso>): Promise<Impreso> =>
+  enFila(db, `cambios:${pedidoId}`, trabajo);
+
+/** Prints the added units that their kitchen lacks. What fails waits on, for whoever prints it next. */
+export const imprimirPendientes = (
   db: Base,
   io: ServidorIo,
   pedidoId: number,
-  { soloCocinas = true, titulo = 'AÑADIDO' }: OpcionesDeAnadido = {},
-): Promise<Impreso> {
-  const pedido = getPedidoCompleto(db, pedidoId);
-  const pendientes = pedido?.items.filter(({ pendiente_cocina }) => pendiente_cocina > 0) ?? [];
-  if (!pedido || pedido.cocina_retenida || !pendientes.length) return { errores: [], lineas: 0 };
-  db.sql.run`UPDATE items_pedido SET pendiente_cocina = 0
-    WHERE pedido_id = ${pedidoId} AND pendiente_cocina > 0`;
-  const items = pendientes.filter((linea) => !esInterna(linea)).map(soloLoAnadido);
-  const parcial = { ...pedido, items, items_anulados: [] };
-  const errores = items.length
-    ? await imprimirAnadidos(db, io, parcial, soloCocinas, { titulo, fecha: new Date() })
-    : [];
-  return { errores, lineas: pendientes.length };
-}
-
-/** With the kitchen of its own alone: nothing is lent, so an added drink stays at the bar. */
-const soloLoAnadido = (linea: LineaPedido): LineaImpresa => ({
-  ...linea,
-  cantidad: linea.pendiente_cocina,
-  cocina: linea.producto_cocina,
-  cocina_prestada: false,
-});
+  opciones: OpcionesDeAnadido = {},
+): Promise<Impreso> =>
+  trasElAnterior(db, pedidoId, async () => {
+    const pedido = getPedidoCompleto(db, pedidoId);
+    const pendientes = pedido?.items.filter(({ pendiente_cocina }) => pendiente_cocina > 0) ?? [];
+    if (!pedido || pedido.cocina_retenida || !pendientes.length) return { errores: [], lineas: 0 };
+    const anadidas = loAnadido(pedido);
+    const deCocina = repartir(anadidas, pedido.tipo);
+    const esperan = new Set<number>();
+    for (const id of COCINAS.filter(
+      (una) => faltaComanda(pedido, una) && comandaPorLlegar(db, pedido, una),
+    )) {
+      for (const linea of deCocina.get(id) ?? []) esperan.add(linea.id);
+      deCocina.delete(id);
+    }
+    const cocinas = cocinasConImpresora(db, [...deCocina.keys()]);
+    const deAlguna = new Set(cocinas.flatMap(({ id }) => (deCocina.get(id) ?? []).map((linea) => linea.id)));
+    for (const linea of pendientes) {
+      if (esperan.has(linea.id) || deAlguna.has(linea.id)) continue;
+      anotarUnidades(db, linea, { impresas: linea.pendiente_cocina });
+    }
+    const errores = anadidas.length
+      ? await imprimirAnadidos(db, io, pedido, anadidas, { deCocina, cocinas }, opciones)
+      : [];
+    return terminar(db, io, pedidoId, { errores, lineas: pendientes.length - esperan.size });
+  });
 
 async function imprimirAnadidos(
   db: Base,
   io: ServidorIo,
-  pedido: PedidoDeComanda,
-  soloCocinas: boolean,
-  opciones: { titulo: string; fecha: Date },
+  pedido: PedidoCompleto,
+  anadidas: LineaAnadida[],
+  { deCocina, cocinas }: { deCocina: Map<IdCocina, LineaAnadida[]>; cocinas: Cocina[] },
+  { soloCocinas = true, titulo = 'AÑADIDO', conComandas = true }: OpcionesDeAnadido,
 ): Promise<ErrorDeImpresion[]> {
-  const deCocina = repartir(pedido.items, pedido.tipo, soloCocinas);
+  const conLineas = (items: LineaAnadida[]): PedidoDeComanda => ({ ...pedido, items, items_anulados: [] });
+  const opciones = { titulo, fecha: new Date() };
   // A kitchen that still lacks the order itself gets it whole, with these lines in it.
-  const sinPedido: IdCocina[] = [];
+  const sinPedido: Cocina[] = [];
   const errores = await Promise.all([
-    ...(soloCocinas ? [] : [imprimirEnBarra(db, io, pedido, opciones)]),
-    ...cocinasConImpresora(db, [...deCocina.keys()]).map((cocina) =>
+    ...(soloCocinas ? [] : [imprimirEnBarra(db, io, conLineas(anadidas), opciones)]),
+    ...cocinas.map((cocina) =>
       recogerError(cocina.nombre, cocina.impresora, () =>
         enTurno(db, pedido.id, cocina.id, async () => {
-          const suyas = { ...pedido, items: deCocina.get(cocina.id) ?? [] };
-          if (debeComanda(db, pedido.id, cocina.id)) sinPedido.push(cocina.id);
-          else await imprimirEnCocina(db, io, cocina, suyas, opciones);
+          if (debeComanda(db, pedido.id, cocina.id)) {
+            sinPedido.push(cocina);
+            return;
+          }
+          const suyas = lasQueQuedan(db, pedido.id, deCocina.get(cocina.id) ?? []);
+          if (!suyas.length) return;
+          await imprimirEnCocina(db, io, cocina, conLineas(soloCocinas ? suyas : anadidas), opciones);
+          anotarAnadidas(db, pedido.id, cocina, suyas);
         }),
       ),
     ),
   ]);
-  if (sinPedido.length) await intentarImprimirCocinas(db, io, pedido.id, { cocinas: sinPedido });
-  return anunciar(io, pedido.id, errores.flat());
+  return [
+    ...errores.flat(),
+    ...(conComandas && sinPedido.length ? await imprimirComandas(db, io, pedido.id, sinPedido) : []),
+  ];
 }
 
-/** The lines on the ticket of each kitchen that prints. */
-function repartir(
-  lineas: LineaImpresa[],
-  tipo: TipoPedido,
-  soloCocinas: boolean,
-): Map<IdCocina, LineaImpresa[]> {
-  const conPropias = new Set(lineas.flatMap(({ cocina }) => cocina ?? []));
-  const paraDetallar = cocinasParaDetallar(lineas, conPropias, tipo);
-  const suyas = (id: IdCocina): LineaImpresa[] => {
-    if (!soloCocinas) return lineas;
-    const { detallados } = restoDeComanda(lineas, id, tipo);
-    return lineas.filter(
-      (linea) => linea.cocina === id || (linea.cocina === null && detallados.includes(linea)),
-    );
-  };
-  return new Map(
-    COCINAS.filter((id) => conPropias.has(id) || paraDetallar.has(id))
-      .map((id) => [id, suyas(id)] as const)
-      .filter(([, deEsta]) => deEsta.length),
+/** A ticket of the whole order may have told some of them in the meantime. */
+function lasQueQuedan(db: Base, pedidoId: number, lineas: LineaAnadida[]): LineaAnadida[] {
+  const pendientes = new Map(
+    db.sql.all<{ id: number; pendiente_cocina: number }>`SELECT id, pendiente_cocina FROM items_pedido
+      WHERE pedido_id = ${pedidoId}`.map(({ id, pendiente_cocina }) => [id, pendiente_cocina]),
   );
+  return lineas
+    .map((linea) => ({ ...linea, cantidad: Math.min(linea.cantidad, pendientes.get(linea.id) ?? 0) }))
+    .filter(({ cantidad }) => cantidad > 0);
+}
+
+/** A kitchen that has nothing else to get of the order has had its ticket with this one. */
+function anotarAnadidas(db: Base, pedidoId: number, cocina: Cocina, lineas: LineaAnadida[]): void {
+  const conComanda = yaImpresa(db, pedidoId, cocina.id);
+  transaccion(db, () => {
+    for (const linea of lineas) {
+      const { cantidad } = linea;
+      anotarUnidades(db, linea, { impresas: cantidad, adelantadas: conComanda ? 0 : cantidad });
+    }
+    const pedido = getPedidoCompleto(db, pedidoId);
+    if (pedido && !conComanda && !faltaComanda(pedido, cocina.id)) anotarComanda(db, cocina, pedido);
+  });
+}
+
+async function imprimirComandas(
+  db: Base,
+  io: ServidorIo,
+  pedidoId: number,
+  cocinas: Cocina[],
+): Promise<ErrorDeImpresion[]> {
+  await intentarImprimirCocinas(db, io, pedidoId, { cocinas: cocinas.map(({ id }) => id) });
+  const filas = getPedidoCompleto(db, pedidoId)?.impresiones_cocina ?? [];
+  return cocinas.flatMap(({ id, nombre, impresora }) => {
+    const fila = filas.find(({ cocina }) => cocina === id);
+    return fila?.estado === 'error' ? [{ destino: nombre, impresora, error: fila.ultimo_error ?? '' }] : [];
+  });
 }
 
 async function imprimirEnBarra(
@@ -126,26 +173,46 @@ async function imprimirEnBarra(
   });
 }
 
-/** Corrects, in the kitchens that already have the order on paper, what was voided since. */
-export async function imprimirAnulaciones(db: Base, io: ServidorIo, pedidoId: number): Promise<Impreso> {
-  const pedido = getPedidoCompleto(db, pedidoId);
-  const anuladas = pedido?.items_anulados.filter(({ impreso }) => !impreso) ?? [];
-  if (!pedido || pedido.cocina_retenida || !anuladas.length) return { errores: [], lineas: 0 };
-  db.sql.run`UPDATE items_anulados SET impreso = 1 WHERE pedido_id = ${pedidoId}`;
-  const afectadas = COCINAS.filter((id) =>
-    anuladas.some((linea) => linea.cocina === id || seDetallaEn(linea, id)),
-  );
-  const errores = await Promise.all(
-    cocinasConImpresora(db, afectadas).map((cocina) =>
-      recogerError(cocina.nombre, cocina.impresora, () =>
-        enTurno(db, pedidoId, cocina.id, async () => {
-          if (!yaImpresa(db, pedidoId, cocina.id)) return;
-          await imprimirEnCocina(db, io, cocina, pedido, { titulo: 'PEDIDO MODIFICADO', conAnulados: true });
-        }),
+/** Corrects, in the kitchens that have them on paper, what was voided since. */
+export const imprimirAnulaciones = (db: Base, io: ServidorIo, pedidoId: number): Promise<Impreso> =>
+  trasElAnterior(db, pedidoId, async () => {
+    const pedido = getPedidoCompleto(db, pedidoId);
+    const nuevas = new Set(pedido?.items_anulados.flatMap(({ id, impreso }) => (impreso ? [] : id)));
+    if (!pedido || pedido.cocina_retenida || !nuevas.size) return { errores: [], lineas: 0 };
+    const marcar = (ids: Iterable<number>, impreso: number) =>
+      db.sql.run`UPDATE items_anulados SET impreso = ${impreso}
+        WHERE id IN (SELECT value FROM json_each(${lista([...ids])}))`;
+    marcar(nuevas, 1);
+    const avisadas = new Set<number>();
+    const fallidas = new Set<number>();
+    const errores = await Promise.all(
+      cocinasConImpresora(db, [...COCINAS]).map((cocina) =>
+        recogerError(cocina.nombre, cocina.impresora, () =>
+          enTurno(db, pedidoId, cocina.id, async () => {
+            const ahora = getPedidoCompleto(db, pedidoId);
+            const suyas = ahora ? anuladasEnPapel(ahora, cocina.id).filter(({ id }) => nuevas.has(id)) : [];
+            if (!ahora || !suyas.length) return;
+            for (const { id } of suyas) fallidas.add(id);
+            const loQueTiene = conUnidades(ahora, cocina.id, (linea) => enPapel(ahora, cocina.id, linea));
+            const opciones = { titulo: 'PEDIDO MODIFICADO', conAnulados: true };
+            await imprimirEnCocina(db, io, cocina, loQueTiene, opciones);
+            for (const { id } of suyas) avisadas.add(id);
+          }),
+        ),
       ),
-    ),
-  );
-  return { errores: anunciar(io, pedidoId, errores.flat()), lineas: anuladas.length };
+    );
+    marcar(fallidas.difference(avisadas), 0);
+    return terminar(db, io, pedidoId, { errores: errores.flat(), lineas: nuevas.size });
+  });
+
+/** The screens see what is still missing, and the device that asked is told why. */
+function terminar(db: Base, io: ServidorIo, pedidoId: number, impreso: Impreso): Impreso {
+  const pedido = getPedidoCompleto(db, pedidoId);
+  if (pedido) io.emit('pedido:actualizado', pedido);
+  const { errores } = impreso;
+  const aviso: AnadidoNoImpreso = { pedido_id: pedidoId, errores, equipo: equipoActual() };
+  if (errores.length) io.emit('impresion:anadido_error', aviso);
+  return impreso;
 }
 
 const cocinasConImpresora = (db: Base, ids: IdCocina[]): Cocina[] =>
@@ -162,10 +229,4 @@ async function recogerError(
   } catch (error) {
     return [{ destino, impresora, error: (error as Error).message }];
   }
-}
-
-function anunciar(io: ServidorIo, pedidoId: number, errores: ErrorDeImpresion[]): ErrorDeImpresion[] {
-  const aviso: AnadidoNoImpreso = { pedido_id: pedidoId, errores, equipo: equipoActual() };
-  if (errores.length) io.emit('impresion:anadido_error', aviso);
-  return errores;
 }

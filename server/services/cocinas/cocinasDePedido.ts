@@ -3,7 +3,6 @@ import { clave } from '../../../comun/nombres.ts';
 import type { Cocina } from '../../../comun/tipos/cocina.ts';
 import type { DatosDeProducto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { datosDeProductos } from '../pedidos/datosDeProductos.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { getCocinas } from './cocinasService.ts';
@@ -88,14 +87,6 @@ function productosConCocina(db: Base): CandidataDeVoz[] {
         : [{ norm, cocina: producto_cocina }];
     })
     .sort((a, b) => b.norm.length - a.norm.length);
-}
-
-/** Kitchens that print orders of this type by themselves at some moment. */
-export function cocinasPorImprimir(db: Base, tipo: TipoPedido): number[] {
-  const { cocinasCuando } = getPolitica(db, tipo);
-  return cocinasConImpresora(db)
-    .filter(({ id }) => cocinasCuando[id] !== 'no')
-    .map(({ id }) => id);
 }
 
 const cocinasConImpresora = (db: Base): Cocina[] => getCocinas(db).filter(({ impresora }) => impresora);

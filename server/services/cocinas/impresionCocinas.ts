@@ -2,7 +2,7 @@
 // fails is tried again without repeating the others.
 import type { Cocina, EstadoComanda, IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { ImpresionCocina, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import { type Base, lista } from '../../db/sqlite.ts';
+import type { Base } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
@@ -12,6 +12,7 @@ import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { exigirCocina, getCocinas } from './cocinasService.ts';
 import { construirComandaCocina, type OpcionesDeComanda, type PedidoDeComanda } from './comandaCocina.ts';
+import { anotarComanda, conUnidades, enPapel, faltaComanda } from './papelDeCocinas.ts';
 
 interface OpcionesDeImpresion {
   /** By hand: again, once, whatever the policy says, with the voided lines. */
@@ -54,7 +55,7 @@ export function apuntarComandas(
   const imprimen = getCocinas(db).filter(
     ({ id, impresora }) =>
       impresora &&
-      pedido.cocinas.includes(id) &&
+      (forzar ? pedido.cocinas.includes(id) : faltaComanda(pedido, id)) &&
       (soloCocina === undefined || soloCocina === id) &&
       (cocinas ? cocinas.includes(id) : forzar || cocinasCuando[id] !== 'no'),
   );
@@ -81,15 +82,11 @@ async function intentar(
   const pedido = getPedidoCompleto(db, pedidoId);
   if (!pedido) return false;
   const { id, impresora } = cocina;
-  // This ticket tells everything: the units added until now need none of their own.
-  const propias = pedido.items.filter((linea) => linea.cocina === id).map((linea) => linea.id);
-  db.sql.run`UPDATE items_pedido SET pendiente_cocina = 0
-    WHERE id IN (SELECT value FROM json_each(${lista(propias)})) AND pendiente_cocina > 0`;
+  const loQueFalta = conUnidades(pedido, id, (linea) => linea.cantidad - enPapel(pedido, id, linea));
   try {
-    await imprimirEnCocina(db, io, cocina, pedido, { conAnulados: forzar }, copias);
-    db.sql.run`UPDATE impresiones_cocina SET estado = 'enviado', ultimo_error = NULL,
-      impresora_nombre = ${impresora}, updated_at = datetime('now')
-      WHERE pedido_id = ${pedidoId} AND cocina = ${id}`;
+    await imprimirEnCocina(db, io, cocina, forzar ? pedido : loQueFalta, { conAnulados: forzar }, copias);
+    // This ticket told everything: the units added until then need none of their own.
+    anotarComanda(db, cocina, pedido);
   } catch (error) {
     db.sql.run`UPDATE impresiones_cocina SET estado = 'error', intentos = intentos + 1,
       ultimo_error = ${(error as Error).message}, impresora_nombre = ${impresora}, updated_at = datetime('now')

@@ -30,6 +30,10 @@ export async function reimprimir(
     conTicket && intentarImprimir(db, io, pedidoId, port, { manual: true, soloPendiente: soloPendientes }),
     !soloPrincipal && intentarImprimirCocinas(db, io, pedidoId, { forzar: !soloPendientes }),
   ]);
+  if (soloPendientes && !soloPrincipal) {
+    await imprimirPendientes(db, io, pedidoId, { conComandas: false });
+    await imprimirAnulaciones(db, io, pedidoId);
+  }
   return estadoComandasCocina(db, pedidoId);
 }
 

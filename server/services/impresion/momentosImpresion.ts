@@ -1,8 +1,11 @@
 // The moments of an order's life at which it prints by itself. The change that brings an order to one writes
 // down what is due, in its own transaction; the printing follows the answer. So the retries bring the paper
 // even when this PC stops in between. No printing here fails: whoever starts it does not wait for it.
+
+import type { IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { MomentoImpresion } from '../../../comun/tipos/impresion.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { ESTADOS_PRE_SALIDA } from '../../../comun/tipos/reparto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { apuntarComandas, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
@@ -53,6 +56,20 @@ export const apuntarAlReparto = (db: Base, pedidoId: number): void =>
 
 export const imprimirAlReparto = (db: Base, io: ServidorIo, pedidoId: number, port: Puerto): Promise<void> =>
   imprimirApuntado(db, io, pedidoId, port, 'el pedido al sacarlo a reparto');
+
+/** The kitchen's ticket is due at a moment to come, and will bring everything that the order has by then. */
+export function comandaPorLlegar(
+  db: Base,
+  { tipo, origen, evento, estado, impresion_diferida: ya }: PedidoCompleto,
+  id: IdCocina,
+): boolean {
+  if (evento || esDeApp(origen)) return false;
+  const cuando = getPolitica(db, tipo).cocinasCuando[id];
+  return (
+    (cuando === 'preparar' && (estado === 'pendiente' || estado === 'aceptado') && !(ya & YA_AL_PREPARAR)) ||
+    (cuando === 'reparto' && ESTADOS_PRE_SALIDA.includes(estado) && !(ya & YA_AL_REPARTO))
+  );
+}
 
 /** An order that waited is released, as a rule by its payment, and prints everything whatever its moments. */
 export const apuntarAlCobrar = (db: Base, pedidoId: number): void =>

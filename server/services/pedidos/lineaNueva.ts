@@ -80,8 +80,9 @@ export function sumarAIgual(db: Base, pedidoId: number, linea: LineaPorGuardar):
 
 export const insertarLinea = (db: Base, pedidoId: number, linea: LineaPorGuardar): number =>
   db.sql.run`INSERT INTO items_pedido (pedido_id, producto_id, cantidad, precio_unitario, notas, detalle_json,
-      invitacion_tipo, precio_original, precio_sin_dto, pendiente_cocina, invitacion_usuario_id, invitacion_motivo)
+      invitacion_tipo, precio_original, precio_sin_dto, pendiente_cocina, adelantado_cocina, invitacion_usuario_id,
+      invitacion_motivo)
     VALUES (${pedidoId}, ${linea.producto_id}, ${linea.cantidad}, ${linea.precio_unitario}, ${linea.notas ?? null},
       ${linea.detalle_json ?? null}, ${linea.invitacion_tipo ?? null}, ${linea.precio_original ?? null},
-      ${linea.precio_sin_dto ?? null}, ${linea.pendiente_cocina ?? 0}, ${linea.invitacion_usuario_id ?? null},
-      ${linea.invitacion_motivo ?? null})`.lastInsertRowid;
+      ${linea.precio_sin_dto ?? null}, ${linea.pendiente_cocina ?? 0}, ${linea.adelantado_cocina ?? 0},
+      ${linea.invitacion_usuario_id ?? null}, ${linea.invitacion_motivo ?? null})`.lastInsertRowid;

@@ -24,10 +24,11 @@ export function anularLinea(db: Base, linea: FilaLinea): void {
 const guardarAnulada = (db: Base, linea: FilaLinea): number =>
   db.sql.run`INSERT INTO items_anulados
       (pedido_id, producto_id, cantidad, precio_unitario, notas, detalle_json, usuario_nombre, pendiente_cocina,
-        invitacion_tipo, precio_original, invitacion_usuario_id, invitacion_motivo)
+        adelantado_cocina, invitacion_tipo, precio_original, invitacion_usuario_id, invitacion_motivo)
     VALUES (${linea.pedido_id}, ${linea.producto_id}, ${linea.cantidad}, ${precioDeCarta(linea)}, ${linea.notas},
-      ${linea.detalle_json}, ${usuarioActual()?.nombre ?? null}, ${linea.pendiente_cocina}, ${linea.invitacion_tipo},
-      ${linea.precio_original}, ${linea.invitacion_usuario_id}, ${linea.invitacion_motivo})`.lastInsertRowid;
+      ${linea.detalle_json}, ${usuarioActual()?.nombre ?? null}, ${linea.pendiente_cocina},
+      ${linea.adelantado_cocina}, ${linea.invitacion_tipo}, ${linea.precio_original}, ${linea.invitacion_usuario_id}, ${linea.invitacion_motivo})`
+    .lastInsertRowid;
 
 export function rescatarItemAnulado(db: Base, pedidoId: number, anuladoId: number): PedidoCompleto {
   return cambiarPedido(db, pedidoId, (pedido) => {

@@ -20,7 +20,8 @@ import { adjuntarCobrado } from '../caja/cuentaPedido.ts';
 import { alergenosDeProductos, alergiasDePedido } from '../catalogo/alergenosService.ts';
 import { crearPartesDeExtras } from '../catalogo/extrasService.ts';
 import { ingredientesDeProductos } from '../catalogo/ingredientesService.ts';
-import { adjuntarCocinas, cocinasPorImprimir } from '../cocinas/cocinasDePedido.ts';
+import { adjuntarCocinas } from '../cocinas/cocinasDePedido.ts';
+import { marcarSinImprimir } from '../cocinas/papelDeCocinas.ts';
 import { adjuntarCamareros } from '../personal/camarerosService.ts';
 import { datosDeProductos } from './datosDeProductos.ts';
 import { eventosDePedido } from './historialPedido.ts';
@@ -104,7 +105,7 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
     };
   });
   adjuntarCocinas(db, pedidos);
-  marcarComandasSinImprimir(db, pedidos);
+  marcarSinImprimir(db, pedidos);
   return adjuntarCobrado(db, adjuntarCamareros(db, pedidos));
 }
 
@@ -187,26 +188,4 @@ function avisosDeLineas(items: LineaPedido[], alergias: string[]): AvisoAlergeno
     });
   }
   return [...avisos.values()];
-}
-
-function marcarComandasSinImprimir(
-  db: Base,
-  pedidos: Pick<
-    PedidoListado,
-    'tipo' | 'estado' | 'cocina_retenida' | 'cocinas' | 'impresiones_cocina' | 'comanda_sin_imprimir'
-  >[],
-): void {
-  const porImprimir = new Map<string, number[]>();
-  for (const pedido of pedidos) {
-    const { tipo, estado, cocinas, impresiones_cocina } = pedido;
-    if (pedido.cocina_retenida || estado === 'cancelado' || estado === 'entregado' || !cocinas.length)
-      continue;
-    const debidas = porImprimir.get(tipo) ?? cocinasPorImprimir(db, tipo);
-    porImprimir.set(tipo, debidas);
-    pedido.comanda_sin_imprimir = debidas.some(
-      (id) =>
-        cocinas.includes(id) &&
-        !impresiones_cocina.some(({ cocina, estado: impresa }) => cocina === id && impresa === 'enviado'),
-    );
-  }
 }

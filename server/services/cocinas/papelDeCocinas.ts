@@ -1,0 +1,157 @@
+// What each kitchen has of an order on paper, and what it is owed. A kitchen whose own ticket came out has all
+// units but those added since (`pendiente_cocina`). One whose ticket is still to come has only those that were
+// printed ahead of it (`adelantado_cocina`).
+import type { Cocina, IdCocina } from '../../../comun/tipos/cocina.ts';
+import type {
+  LineaAnulada,
+  LineaPedido,
+  PedidoCompleto,
+  PedidoListado,
+  TipoPedido,
+} from '../../../comun/tipos/pedido.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
+import { getPolitica, type PoliticaImpresion } from '../impresion/politicaImpresion.ts';
+import { COCINAS, getCocinas } from './cocinasService.ts';
+import type { LineaImpresa } from './comandaCocina.ts';
+import { cocinasParaDetallar, esInterna, restoDeComanda, seDetallaEn, sinCocinaConAjustes } from './sigue.ts';
+
+type EnCocinas = Pick<
+  PedidoListado,
+  'tipo' | 'items' | 'items_anulados' | 'cocinas' | 'impresiones_cocina' | 'cocina_retenida' | 'estado'
+>;
+
+const estadoEn = ({ impresiones_cocina }: Pick<EnCocinas, 'impresiones_cocina'>, id: IdCocina) =>
+  impresiones_cocina.find(({ cocina }) => cocina === id)?.estado;
+
+/** Units of a line, or of a voided one, that the kitchen has. */
+export function enPapel(
+  pedido: EnCocinas,
+  id: IdCocina,
+  { cantidad, pendiente_cocina, adelantado_cocina }: LineaPedido | LineaAnulada,
+): number {
+  const impresas = cantidad - pendiente_cocina;
+  return estadoEn(pedido, id) === 'enviado' ? impresas : Math.min(impresas, adelantado_cocina);
+}
+
+/** What a paper that came out changes in one line, also when the line was voided while it printed. */
+export function anotarUnidades(
+  db: Base,
+  { id, pedido_id, producto_id, notas }: Pick<LineaPedido, 'id' | 'pedido_id' | 'producto_id' | 'notas'>,
+  { impresas = 0, adelantadas = 0 }: { impresas?: number; adelantadas?: number },
+): void {
+  if (!impresas && !adelantadas) return;
+  const { changes } = db.sql
+    .run`UPDATE items_pedido SET pendiente_cocina = max(0, pendiente_cocina - ${impresas}),
+    adelantado_cocina = max(0, adelantado_cocina + ${adelantadas}) WHERE id = ${id}`;
+  if (changes) return;
+  db.sql.run`UPDATE items_anulados SET pendiente_cocina = max(0, pendiente_cocina - ${impresas}),
+      adelantado_cocina = max(0, adelantado_cocina + ${adelantadas})
+    WHERE id = (SELECT max(id) FROM items_anulados
+      WHERE pedido_id = ${pedido_id} AND producto_id = ${producto_id} AND notas IS ${notas} AND impreso = 0)`;
+}
+
+/** The kitchen has on paper everything that `pedido` holds: from here on only what is added later waits. */
+export function anotarComanda(
+  db: Base,
+  { id, impresora }: Cocina,
+  pedido: Pick<PedidoListado, 'id' | 'items'>,
+): void {
+  transaccion(db, () => {
+    db.sql.run`INSERT INTO impresiones_cocina (pedido_id, cocina, estado, impresora_nombre)
+      VALUES (${pedido.id}, ${id}, 'enviado', ${impresora})
+      ON CONFLICT (pedido_id, cocina) DO UPDATE SET estado = 'enviado', ultimo_error = NULL,
+        impresora_nombre = excluded.impresora_nombre, updated_at = datetime('now')`;
+    for (const linea of pedido.items.filter(({ cocina }) => cocina === id)) {
+      const { pendiente_cocina: impresas, adelantado_cocina } = linea;
+      anotarUnidades(db, linea, { impresas, adelantadas: -adelantado_cocina });
+    }
+  });
+}
+
+/** The order with the kitchen's own lines in other quantities; those without units are left out. */
+export function conUnidades(
+  pedido: PedidoCompleto,
+  id: IdCocina,
+  unidades: (linea: LineaPedido | LineaAnulada) => number,
+): PedidoCompleto {
+  const ajustar = <L extends LineaPedido | LineaAnulada>(lineas: L[]): L[] =>
+    lineas
+      .map((linea) => (linea.cocina === id ? { ...linea, cantidad: unidades(linea) } : linea))
+      .filter(({ cantidad }) => cantidad > 0);
+  return { ...pedido, items: ajustar(pedido.items), items_anulados: ajustar(pedido.items_anulados) };
+}
+
+/** The kitchen's own ticket still has something to bring. */
+export function faltaComanda(pedido: EnCocinas, id: IdCocina): boolean {
+  if (estadoEn(pedido, id) === 'enviado' || !pedido.cocinas.includes(id)) return false;
+  const propias = pedido.items.filter((linea) => linea.cocina === id && !esInterna(linea));
+  // Drinks ride along on the first ticket; they call for none of their own once there is one.
+  const conPapel = pedido.impresiones_cocina.some(({ estado }) => estado === 'enviado');
+  const cuentan = propias.length
+    ? propias.filter(({ cocina_prestada }) => !cocina_prestada || !conPapel)
+    : pedido.items.filter(sinCocinaConAjustes);
+  return cuentan.some((linea) => linea.cantidad > enPapel(pedido, id, linea));
+}
+
+export type LineaAnadida = LineaImpresa & Pick<LineaPedido, 'id' | 'pedido_id' | 'producto_id'>;
+
+/** The units added since, with the kitchen of their own alone: nothing is lent, so a drink stays at the bar. */
+export const loAnadido = ({ items }: Pick<EnCocinas, 'items'>): LineaAnadida[] =>
+  items
+    .filter((linea) => linea.pendiente_cocina > 0 && !esInterna(linea))
+    .map((linea) => ({
+      ...linea,
+      cantidad: linea.pendiente_cocina,
+      cocina: linea.cocina_prestada ? null : linea.cocina,
+      cocina_prestada: false,
+    }));
+
+/** Which of the added lines each kitchen has to be told: its own, and the loose ones that its ticket lists. */
+export function repartir(lineas: LineaAnadida[], tipo: TipoPedido): Map<IdCocina, LineaAnadida[]> {
+  const conPropias = new Set(lineas.flatMap(({ cocina }) => cocina ?? []));
+  const paraDetallar = cocinasParaDetallar(lineas, conPropias, tipo);
+  return new Map(
+    COCINAS.filter((id) => conPropias.has(id) || paraDetallar.has(id))
+      .map((id) => {
+        const { detallados } = restoDeComanda(lineas, id, tipo);
+        return [
+          id,
+          lineas.filter(
+            (linea) => linea.cocina === id || (linea.cocina === null && detallados.includes(linea)),
+          ),
+        ] as const;
+      })
+      .filter(([, suyas]) => suyas.length),
+  );
+}
+
+/** The voided lines that the kitchen got on paper. */
+export const anuladasEnPapel = (pedido: EnCocinas, id: IdCocina): LineaAnulada[] =>
+  pedido.items_anulados.filter(
+    (linea) => (linea.cocina === id || seDetallaEn(linea, id)) && enPapel(pedido, id, linea) > 0,
+  );
+
+/** Marks the orders of which a kitchen lacks some paper. Settings are read once for the whole list. */
+export function marcarSinImprimir(
+  db: Base,
+  pedidos: (EnCocinas & Pick<PedidoListado, 'comanda_sin_imprimir'>)[],
+): void {
+  const conImpresora = getCocinas(db).filter(({ impresora }) => impresora);
+  const politicas = new Map<TipoPedido, PoliticaImpresion>();
+  const politicaDe = (tipo: TipoPedido) => politicas.getOrInsertComputed(tipo, () => getPolitica(db, tipo));
+  for (const pedido of pedidos) {
+    if (pedido.cocina_retenida || pedido.estado === 'cancelado') continue;
+    const anadidas = loAnadido(pedido);
+    const porAnadir = anadidas.length ? repartir(anadidas, pedido.tipo) : undefined;
+    pedido.comanda_sin_imprimir = conImpresora.some(
+      ({ id }: Cocina) =>
+        porAnadir?.has(id) ||
+        anuladasEnPapel(pedido, id).some(({ impreso }) => !impreso) ||
+        // Of a finished order only a ticket that failed is still owed.
+        (faltaComanda(pedido, id) &&
+          (pedido.estado === 'entregado'
+            ? estadoEn(pedido, id) === 'error'
+            : politicaDe(pedido.tipo).cocinasCuando[id] !== 'no')),
+    );
+  }
+}
