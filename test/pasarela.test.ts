@@ -193,6 +193,22 @@ test('a card payment for an order deleted meanwhile is told once, to the first s
   ]);
 });
 
+test('a page opened before the last one still pays an order that was in the bin', async () => {
+  const { id } = await servirMesa();
+  const pago = await parteQr(id, { importe: 700 });
+  const [primera, segunda] = [await pasarela.abrir(enlace(id, pago)), await pasarela.abrir(enlace(id, pago))];
+  await pasarela.abrir(enlace(id, pago));
+  await ana.borrarPedido(id);
+  const pantalla = await local.pantalla();
+  pantalla.socket.emit('avisos:a_la_vista', true);
+  await pasarela.avisar(primera);
+  expect(await pantalla.espera('pago:discrepante')).toMatchObject({ pedido_id: id, importe: 700 });
+  const { pedidos } = await ana.lograr('GET', '/api/pedidos/borrados');
+  await ana.lograr('POST', `/api/pedidos/borrados/${pedidos[0].id}/recuperar`);
+  await pasarela.avisar(segunda);
+  expect(cobros(await ana.pedido(id))).toEqual([[700, 'tarjeta', 'redsys', 'Pago con QR']]);
+});
+
 test('the payment page shows the amount and one button, and writes nobody else’s markup', async () => {
   const { id } = await servirMesa();
   const pago = await parteQr(id, { importe: 734, comensal: '<b>Eva</b> & "Leo"' });

@@ -4,6 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { listar } from '../server/services/pedidos/anulacionesService.ts';
 import { abrirEnCadaPrueba, ana, carta, contarColas, local, quedanColas } from './escena.ts';
+import { EMPRESA, hacer, leer, numero } from './facturacion.ts';
 
 abrirEnCadaPrueba();
 beforeEach(() => contarColas(10));
@@ -90,6 +91,50 @@ test('what is gone or taken meanwhile is said, and does not stop the rest', asyn
     numero_dia: 1,
     avisador: null,
     items: [{ producto_nombre: 'Cola' }],
+  });
+});
+
+test('invoices follow their order out of the bin, whatever became of them and of its bill', async () => {
+  const vender = async () => {
+    const { id } = await ana.crearPedido({ items: [{ producto_id: carta.cola.id }] });
+    await ana.cobrarParte(id, 'efectivo', { importe: 250 });
+    return id;
+  };
+  const reabierto = await vender();
+  await ana.deshacer(reabierto);
+  await ana.borrarPedido(reabierto);
+  await recuperar((await papelera()).pedidos[0].id);
+  await ana.anadir(reabierto, { producto_id: carta.hamburguesa.id });
+  await ana.cobrar(reabierto);
+  expect((await leer(`pedido/${reabierto}`)).vigente).toMatchObject({ total: 1100, numero_texto: numero(1) });
+
+  const conDatos = await vender();
+  const { vigente } = await leer(`pedido/${conDatos}`);
+  await ana.borrarPedido(conDatos);
+  const completa = await hacer('completa', vigente, { cliente: EMPRESA });
+  await hacer('anular', completa, { motivo: 'Error' });
+  const rehecha = await hacer('rehacer', completa);
+  await recuperar((await papelera()).pedidos[0].id);
+  const suyas = await leer(`pedido/${conDatos}`);
+  expect([suyas.vigente.id, suyas.facturas.length]).toEqual([rehecha.id, 3]);
+});
+
+test('a product that only an order in the bin names is kept for it', async () => {
+  const pedido = await ana.crearPedido({
+    items: [{ producto_id: carta.cola.id }, { producto_id: carta.agua.id }],
+  });
+  await ana.cobrar(pedido.id);
+  await ana.borrarPedido(pedido.id);
+  await ana.lograr('DELETE', `/api/productos/${carta.cola.id}`);
+  await ana.lograr('DELETE', `/api/productos/${carta.menu.id}`);
+  expect(
+    local.db.sql
+      .all`SELECT nombre, eliminado FROM productos WHERE id IN (${carta.cola.id}, ${carta.menu.id})`,
+  ).toEqual([{ nombre: 'Cola', eliminado: 1 }]);
+  const { cuerpo } = await recuperar((await papelera()).pedidos[0].id);
+  expect(cuerpo).toMatchObject({
+    avisos: [],
+    pedido: { total: 400, items: pedido.items.map(({ id }) => ({ id })) },
   });
 });
 

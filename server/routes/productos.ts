@@ -9,7 +9,7 @@ import {
 } from '../services/catalogo/cambiosDeProductos.ts';
 import { canalDePeticion } from '../services/catalogo/canalesService.ts';
 import { clonarProducto, copiarProductoACarta } from '../services/catalogo/clonarProducto.ts';
-import { eliminarProducto } from '../services/catalogo/eliminacionService.ts';
+import { eliminarProductos } from '../services/catalogo/eliminacionService.ts';
 import { crearMenusDeEjemplo } from '../services/catalogo/menusDeEjemplo.ts';
 import { actualizarProducto, crearProducto, listarProductos } from '../services/catalogo/productosService.ts';
 
@@ -74,7 +74,7 @@ productosRouter.patch('/:id/disponible', (req, res) => {
 
 productosRouter.delete('/:id', (req, res) => {
   const id = Number(req.params.id);
-  eliminarProducto(baseDe(req), id);
+  eliminarProductos(baseDe(req), [id]);
   ioDe(req).emit('productos:cambio', { origen: 'eliminar', id });
   res.status(204).end();
 });

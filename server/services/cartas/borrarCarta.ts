@@ -3,7 +3,7 @@ import type { CartaDeCanal } from '../../../comun/cartas.ts';
 import type { CartaBorrada, CuentaDeCarta } from '../../../comun/tipos/cartaArchivo.ts';
 import { copiarYPodar, type OpcionesDeCopia } from '../../db/copiasDeBase.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { eliminarCategoria, eliminarProducto } from '../catalogo/eliminacionService.ts';
+import { eliminarCategoria, eliminarProductos } from '../catalogo/eliminacionService.ts';
 import { normalizarCartaCanal } from '../catalogo/menusDeCanal.ts';
 import { quitarDeLaCarta } from './ejecutarPlan.ts';
 import { familiasDe, leerFilas, productosDe } from './estadoCarta.ts';
@@ -42,7 +42,10 @@ function vaciarCarta(db: Base, canal: CartaDeCanal): Omit<CartaBorrada, 'copia'>
 function borrarTodo(db: Base): Omit<CartaBorrada, 'copia'> {
   const { productos, categorias } = filasDe(db, null);
   const total = productos.length;
-  const borrados = productos.filter(({ id }) => eliminarProducto(db, id) === 'borrado').length;
+  const borrados = eliminarProductos(
+    db,
+    productos.map(({ id }) => id),
+  );
   for (const { id } of categorias) eliminarCategoria(db, id);
   return { total, borrados, marcados: total - borrados, categorias: categorias.length };
 }

@@ -7,7 +7,7 @@ import type { Producto } from '../../../comun/tipos/producto.ts';
 import { copiarYPodar, type OpcionesDeCopia } from '../../db/copiasDeBase.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { eliminarCategoria, eliminarProducto } from '../catalogo/eliminacionService.ts';
+import { eliminarCategoria, eliminarProductos } from '../catalogo/eliminacionService.ts';
 import { normalizarCartaCanal } from '../catalogo/menusDeCanal.ts';
 
 const PREFIJO_COPIA_CATEGORIA = 'pos.db.antes-de-borrar-categoria-';
@@ -36,7 +36,10 @@ export async function eliminarFamiliaConProductos(
     const sigue =
       carta && restantes.length > 0 && CARTAS.some((otra) => otra !== carta && estaEn(actual, otra));
     if (sigue) return { eliminados, quitados, categoria: null, copia };
-    for (const { id } of restantes) eliminarProducto(db, id);
+    eliminarProductos(
+      db,
+      restantes.map(({ id }) => id),
+    );
     return {
       eliminados: eliminados + restantes.length,
       quitados,
@@ -63,10 +66,11 @@ function quitarDeCarta(
       (otra) => otra !== carta && estaEn(familia, otra) && producto[COLUMNAS_CARTA[otra].prod] === 1,
     ),
   );
-  for (const producto of suyos) {
-    if (compartidos.includes(producto)) quitar.run(producto.id);
-    else eliminarProducto(db, producto.id);
-  }
+  for (const { id } of compartidos) quitar.run(id);
+  eliminarProductos(
+    db,
+    suyos.filter((producto) => !compartidos.includes(producto)).map(({ id }) => id),
+  );
   db.prepare(
     `UPDATE categorias SET ${fam} = 0, ${tambienTelefono} updated_at = datetime('now') WHERE id = ?`,
   ).run(familia.id);

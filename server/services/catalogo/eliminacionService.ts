@@ -1,21 +1,33 @@
 // A product or family that past orders still name is never removed: it is marked and hidden everywhere.
-import { type Base, esFalloDeRestriccion } from '../../db/sqlite.ts';
+import { type Base, esFalloDeRestriccion, lista } from '../../db/sqlite.ts';
 
-const estaEnPedidos = (db: Base, productoId: number): boolean =>
-  db.sql.get`SELECT 1 FROM items_pedido WHERE producto_id = ${productoId} LIMIT 1` !== undefined;
+/** Gives how many are gone for good; the others are marked. */
+export function eliminarProductos(db: Base, productoIds: number[]): number {
+  const nombrados = nombradosEnPedidos(db, productoIds);
+  return productoIds.filter((id) => {
+    if (!nombrados.has(id) && seBorra(() => db.sql.run`DELETE FROM productos WHERE id = ${id}`)) return true;
+    db.sql
+      .run`UPDATE productos SET eliminado = 1, disponible = 0, visible_web = 0, updated_at = datetime('now')
+      WHERE id = ${id}`;
+    return false;
+  }).length;
+}
 
-/** Null when there is no such product. */
-export function eliminarProducto(db: Base, productoId: number): 'borrado' | 'marcado' | null {
-  if (!db.sql.get`SELECT 1 FROM productos WHERE id = ${productoId}`) return null;
-  if (
-    !estaEnPedidos(db, productoId) &&
-    seBorra(() => db.sql.run`DELETE FROM productos WHERE id = ${productoId}`)
-  ) {
-    return 'borrado';
-  }
-  db.sql.run`UPDATE productos SET eliminado = 1, disponible = 0, visible_web = 0, updated_at = datetime('now')
-    WHERE id = ${productoId}`;
-  return 'marcado';
+/** Also by those in the recycle bin, which come back with their lines. It is read once for all the products. */
+function nombradosEnPedidos(db: Base, productoIds: number[]): Set<number> {
+  const nombrados = db.sql.all<{ id: number }>`
+    WITH borrados AS MATERIALIZED (
+      SELECT iif(json_valid(datos_json), datos_json, '{}') AS copia, iif(json_valid(items_json), items_json, '[]') AS resumen
+      FROM pedidos_anulados WHERE restaurado_en IS NULL
+    ), en_papelera AS MATERIALIZED (
+      SELECT linea.value ->> 'producto_id' AS id, NULL AS nombre
+        FROM borrados, json_each(copia, '$.tablas.items_pedido') linea
+      UNION SELECT NULL, linea.value ->> 'producto' FROM borrados, json_each(resumen) linea WHERE copia = '{}'
+    )
+    SELECT id FROM productos p WHERE id IN (SELECT value FROM json_each(${lista(productoIds)}))
+      AND (EXISTS (SELECT 1 FROM items_pedido WHERE producto_id = p.id)
+        OR id IN (SELECT id FROM en_papelera) OR nombre IN (SELECT nombre FROM en_papelera))`;
+  return new Set(nombrados.map(({ id }) => id));
 }
 
 /** For a family whose products are gone already, or at least marked. Null when there is no such family. */

@@ -35,8 +35,10 @@ export function marcarPagoBorrado(db: Base, referencia: string, aviso: string): 
   >`SELECT a.id AS anulado_id, a.pedido_id, a.numero_dia,
       '$.tablas.pagos[' || e.key || ']' AS ruta, e.value ->> 'importe' AS importe
     FROM pedidos_anulados a, json_each(a.datos_json, '$.tablas.pagos') e
-    WHERE a.restaurado_en IS NULL AND instr(a.datos_json, '"referencia_externa":' || json_quote(${referencia}))
-      AND e.value ->> 'referencia_externa' = ${referencia} AND e.value ->> 'raw_response' IS NOT ${aviso}
+    WHERE a.restaurado_en IS NULL AND instr(a.datos_json, json_quote(${referencia}))
+      AND (e.value ->> 'referencia_externa' = ${referencia}
+        OR ${referencia} IN (SELECT value FROM json_each(e.value, '$.referencias')))
+      AND e.value ->> 'raw_response' IS NOT ${aviso}
     ORDER BY a.id DESC LIMIT 1`;
   if (!pago) return undefined;
   const { anulado_id, ruta, ...pagado } = pago;

@@ -79,7 +79,10 @@ function guardarCopias(db: Base, anuladas: { id: number; pedido_id: number }[]):
   }
 }
 
-/** SQL of the copy as JSON text, for the order `p`. Tables without rows of the order are left out. */
+/**
+ * SQL of the copy as JSON text, for the order `p`. Tables without rows of the order are left out. A card payment
+ * carries every number that its pages were opened with, besides the last.
+ */
 function copiaCompleta(db: Base): string {
   const fila = (tabla: string, alias: string): string => {
     const columnas = db.sql.all<{ name: string }>`SELECT name FROM pragma_table_info(${tabla})`;
@@ -87,7 +90,11 @@ function copiaCompleta(db: Base): string {
   };
   const filas = (tabla: string, valor: string): string =>
     `json((SELECT json_group_array(${valor} ORDER BY f.id) FROM ${tabla} f WHERE f.pedido_id = p.id HAVING count(*)))`;
-  const tablas = TABLAS_DEL_PEDIDO.map((tabla) => `'${tabla}', ${filas(tabla, fila(tabla, 'f'))}`).join(', ');
+  const pago = `json_set(${fila('pagos', 'f')}, '$.referencias',
+    json((SELECT json_group_array(referencia) FROM pagos_referencias WHERE pago_id = f.id)))`;
+  const tablas = TABLAS_DEL_PEDIDO.map(
+    (tabla) => `'${tabla}', ${filas(tabla, tabla === 'pagos' ? pago : fila(tabla, 'f'))}`,
+  ).join(', ');
   return `json_object('v', 1, 'pedido', ${fila('pedidos', 'p')},
     'tablas', json_patch('{}', json_object(${tablas})),
     'facturas_propias', ${filas('fact_facturas', 'f.id')}, 'pedidos_web', ${filas('pedidos_web', 'f.id')})`;

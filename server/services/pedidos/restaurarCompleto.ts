@@ -4,6 +4,7 @@ import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, esFalloDeRestriccion, lista, type Valor } from '../../db/sqlite.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { cierreMasReciente } from '../caja/periodosCaja.ts';
+import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
 import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import type { CopiaDePedido, TablaDelPedido } from './auditoriaService.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
@@ -36,8 +37,9 @@ export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number;
       `${omitidas} cobro(s) o factura(s) no se han recuperado porque ya existían o no eran válidos: revísalos.`,
     );
   }
-  db.sql.run`UPDATE fact_facturas SET pedido_id = ${id}
-    WHERE pedido_id IS NULL AND id IN (SELECT value FROM json_each(${lista(facturas_propias ?? [])}))`;
+  enlazarFacturas(db, id, facturas_propias ?? []);
+  // Only a bill that was opened again has an invoice and is not paid.
+  if (pedido.estado_pago !== 'pagado') marcarReabierta(db, id);
   if (pedido.estado_pago === 'pagado' && cobradoEnCajaCerrada(db, pedido.pagado_at)) {
     avisos.push(
       'Estaba cobrado en una caja que ya se cerró: no se suma a ningún cierre (figura en el Historial con su fecha original).',
@@ -129,8 +131,19 @@ function insertarCobrosYFacturas(
   }
   // A late notice of the bank finds its payment by the number it was sent with.
   db.sql.run`INSERT OR IGNORE INTO pagos_referencias (referencia, pago_id)
-    SELECT referencia_externa, id FROM pagos WHERE pedido_id = ${pedidoId} AND referencia_externa IS NOT NULL`;
+    SELECT referencia_externa, id FROM pagos WHERE pedido_id = ${pedidoId} AND referencia_externa IS NOT NULL
+    UNION SELECT r.value, p.id FROM json_each(${JSON.stringify(tablas.pagos ?? [])}) c
+      JOIN pagos p ON p.id = c.value ->> 'id' AND p.pedido_id = ${pedidoId}, json_each(c.value, '$.referencias') r`;
   return omitidas;
+}
+
+/** Its own invoices, and those that took their place meanwhile. */
+function enlazarFacturas(db: Base, pedidoId: number, facturas: number[]): void {
+  db.sql.run`WITH RECURSIVE suyas (id) AS (
+      SELECT value FROM json_each(${lista(facturas)})
+      UNION SELECT f.id FROM suyas JOIN fact_facturas f
+        ON f.pedido_id IS NULL AND suyas.id IN (f.rectifica_id, f.rehecha_de_id))
+    UPDATE fact_facturas SET pedido_id = ${pedidoId} WHERE pedido_id IS NULL AND id IN (SELECT id FROM suyas)`;
 }
 
 /** A record for the tax agency outlives its order; only an old copy holds one that is gone. */
