@@ -48,6 +48,22 @@ describe('an article', () => {
     ]);
   });
 
+  test('switched off in its sheet stays off, as with its switch; the copy of one that ran out comes back', async () => {
+    const { id } = carta.agua;
+    const ficha = (cambios: object) => ana.lograr('PUT', `/api/productos/${id}`, cambios);
+    const reponer = (producto: number) => articulo(`p${producto}`, { ajuste: 5 });
+    await ficha({ stock_gestionado: true, stock_actual: 1 });
+    vender(id, 1);
+    const copia = await ana.lograr('POST', `/api/productos/${id}/clonar`);
+    expect(copia).toMatchObject({ disponible: 0, stock_actual: 0 });
+    expect(await reponer(copia.id)).toMatchObject({ agotado: false });
+
+    expect(await ficha({ disponible: true })).toMatchObject({ disponible: 1 });
+    expect(await ficha({ disponible: false, stock_actual: 3 })).toMatchObject({ disponible: 0 });
+    expect(await reponer(id)).toMatchObject({ agotado: true, agotado_propio: true, agotado_auto: false });
+    expect(await ficha({ disponible: true, stock_actual: 0 })).toMatchObject({ disponible: 1 });
+  });
+
   test('refuses what is no number and keeps every other change of that call out too', async () => {
     const ref = `p${carta.agua.id}`;
     for (const stock of ['mucho', '1,5', 2e9]) {

@@ -111,6 +111,19 @@ describe('costs', () => {
     expect(volcar(local.db).gestion_costes_opcion).toEqual([]);
   });
 
+  test('a mirror saved while its source is on the list comes back with it', async () => {
+    const { cola, bebidas } = carta;
+    const espejo = await ana.lograr('POST', '/api/productos', {
+      ...{ categoria_id: bebidas.id, nombre: 'Cola (reparto)', precio: 300, descuenta_de: cola.id },
+    });
+    desactivarSinGestion(local.db);
+    await web.mandar('costes', { version: 0, agotados: [p(cola)] });
+    await ana.lograr('PUT', `/api/productos/${espejo.id}`, { precio: 320 });
+    expect(fila(espejo)).toMatchObject({ disponible: 0 });
+    await web.mandar('costes', { version: 1, agotados: [] });
+    expect([fila(cola), fila(espejo)]).toMatchObject([{ disponible: 1 }, { disponible: 1 }]);
+  });
+
   test('the longest list fits, and without inventory nothing sells out', async () => {
     const opciones = Array.from({ length: 20_000 }, (_, n) => ({
       opcion_id: `o${n + 1}`,

@@ -57,16 +57,30 @@ export function copiarProductoACarta(
       canales: flagsNuevosDeCarta(elegida),
       orden: ultimo?.orden ?? 0,
     });
-    ponerFamiliaEnCarta(db, familia.id, elegida);
+    ponerFamiliaEnCarta(db, familia.id, elegida, [id]);
     return { id, nombre, producto: productoCompleto(db, id) as ProductoCompleto };
   });
 }
 
-/** A product shows in a menu only when its family is in it too. */
-function ponerFamiliaEnCarta(db: Base, familiaId: number, carta: CartaDeCanal): void {
+/**
+ * A product shows in a menu only when its family is in it too. Of a family that comes back to it, only those
+ * products are on sale there: the others may still have the flag with which they left.
+ */
+export function ponerFamiliaEnCarta(
+  db: Base,
+  familiaId: number,
+  carta: CartaDeCanal,
+  productoIds: readonly number[],
+): void {
+  const { fam, prod } = COLUMNAS_CARTA[carta];
+  const { changes: vuelve } = db
+    .prepare(`UPDATE categorias SET ${fam} = 1, updated_at = datetime('now') WHERE id = ? AND ${fam} = 0`)
+    .run(familiaId);
+  if (!vuelve) return;
   db.prepare(
-    `UPDATE categorias SET ${COLUMNAS_CARTA[carta].fam} = 1, updated_at = datetime('now') WHERE id = ?`,
-  ).run(familiaId);
+    `UPDATE productos SET ${prod} = 0, updated_at = datetime('now') WHERE categoria_id = ? AND ${prod} = 1
+      AND id NOT IN (SELECT value FROM json_each(?))`,
+  ).run(familiaId, lista(productoIds));
 }
 
 function productoClonable(db: Base, productoId: number): Producto {
@@ -102,11 +116,11 @@ function duplicar(
 ): number {
   const { categoriaId, nombre, canales = { ...origen, visible_web: 0 }, orden = origen.orden } = destino;
   const { lastInsertRowid: id } = db.sql.run`INSERT INTO productos
-    (categoria_id, nombre, descripcion, precio, coste, iva_porcentaje, foto_path, disponible, orden,
-      stock_gestionado, stock_actual, cocina, sin_cocina, precio_libre, grupo_barra, alergenos_revisados,
+    (categoria_id, nombre, descripcion, precio, coste, iva_porcentaje, foto_path, disponible, agotado_auto,
+      agotado_tavol, orden, stock_gestionado, stock_actual, cocina, sin_cocina, precio_libre, grupo_barra, alergenos_revisados,
       titulos_pasos, canal_barra, canal_kiosco, canal_telefono, canal_domicilio, visible_web)
-    SELECT ${categoriaId}, ${nombre}, descripcion, precio, coste, iva_porcentaje, foto_path, disponible, ${orden},
-      stock_gestionado, CASE stock_gestionado WHEN 1 THEN 0 END, cocina, sin_cocina, precio_libre, grupo_barra,
+    SELECT ${categoriaId}, ${nombre}, descripcion, precio, coste, iva_porcentaje, foto_path, disponible, agotado_auto,
+      agotado_tavol, ${orden}, stock_gestionado, CASE stock_gestionado WHEN 1 THEN 0 END, cocina, sin_cocina, precio_libre, grupo_barra,
       alergenos_revisados, titulos_pasos, ${canales.canal_barra}, ${canales.canal_kiosco},
       ${canales.canal_telefono}, ${canales.canal_domicilio}, ${canales.visible_web}
     FROM productos WHERE id = ${origen.id}`;

@@ -3,7 +3,7 @@ import type { Producto, ProductoCompleto } from '../../../comun/tipos/producto.t
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { estaSinGestion } from '../stock/sinInventarioService.ts';
-import { alCambiarStockProducto } from '../stock/stockService.ts';
+import { alCambiarStockProducto, ponerAgotado } from '../stock/stockService.ts';
 import { guardarAlergenos, normalizarAlergenos } from './alergenosService.ts';
 import {
   COLUMNAS,
@@ -58,6 +58,9 @@ export function actualizarProducto(db: Base, id: number, cuerpo: Cuerpo): Produc
   return transaccion(db, () => {
     db.prepare(CAMBIO).run({ ...soloColumnas(valores), id: actual.id });
     alCambiarStockProducto(db, actual.id, actual.stock_actual, valores.stock_actual);
+    // By hand, as with the switch of its card: it wins over what its stock says.
+    if (valores.disponible !== actual.disponible)
+      ponerAgotado(db, `p${actual.id}`, !valores.disponible, false);
     guardarListas(db, actual.id, cuerpo);
     return productoCompleto(db, actual.id) as ProductoCompleto;
   });

@@ -56,7 +56,10 @@ function guardarCostesDeOpciones(db: Base, opciones: Recepcion['opciones']): num
   return filas.length;
 }
 
-/** Only what enters or leaves the list is touched, and what this system switched off itself stays off. */
+/**
+ * Only what enters or leaves the list is touched, and what this system switched off itself stays off. A mirror
+ * that took the state of its source while that was on the list comes back with it.
+ */
 function cambiarAgotados(db: Base, pedidos: number[]): CambioDeAgotados | undefined {
   const nombres = new Map(
     db.sql.all<ProductoNombrado>`SELECT id, nombre FROM productos`.map(({ id, nombre }) => [id, nombre]),
@@ -67,7 +70,9 @@ function cambiarAgotados(db: Base, pedidos: number[]): CambioDeAgotados | undefi
   db.sql.run`UPDATE productos SET disponible = 0, updated_at = datetime('now')
     WHERE id IN (SELECT value FROM json_each(${lista(nuevos)}))`;
   db.sql.run`UPDATE productos SET disponible = 1, updated_at = datetime('now')
-    WHERE id IN (SELECT value FROM json_each(${lista(quitados)})) AND eliminado = 0 AND agotado_tavol = 0`;
+    WHERE (id IN (SELECT value FROM json_each(${lista(quitados)}))
+        OR descuenta_de IN (SELECT value FROM json_each(${lista(quitados)})))
+      AND id NOT IN (SELECT value FROM json_each(${lista([...ahora])})) AND eliminado = 0 AND agotado_tavol = 0`;
   setConfig(db, K.agotados, lista([...ahora]));
   if (!nuevos.length && !quitados.length) return undefined;
   const nombrar = (ids: number[]) => ids.map((id) => ({ id, nombre: nombres.get(id) ?? `#${id}` }));
