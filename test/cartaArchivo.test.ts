@@ -188,6 +188,24 @@ describe('the file of one menu', () => {
     expect(await cuentas()).toMatchObject({ local: { familias: 1, productos: 1 }, kiosko: { productos: 5 } });
   });
 
+  it('into one menu brings back there alone what was deleted, or had left it with its family', async () => {
+    await ana.crearPedido({ items: [{ producto_id: carta.cola.id }] });
+    await ana.lograr('DELETE', `/api/productos/${carta.cola.id}`);
+    await ana.lograr('PUT', `/api/categorias/${carta.bebidas.id}`, { canal_domicilio: false });
+    const bebidas = archivo(familia('Bebidas', { nombre: 'Cola', precio: 3 }));
+    await importar(bebidas, { canal: 'domicilio' });
+    expect(fila('Cola')).toMatchObject({
+      ...{ id: carta.cola.id, eliminado: 0, disponible: 1, precio: 300 },
+      ...{ canal_domicilio: 1, canal_barra: 0, canal_kiosco: 0, canal_telefono: 0, visible_web: 0 },
+    });
+    const enReparto = await ana.lograr(
+      'GET',
+      `/api/productos?canal=domicilio&categoria_id=${carta.bebidas.id}`,
+    );
+    expect(enReparto.map(({ nombre }: ProductoCompleto) => nombre)).toEqual(['Cola']);
+    expect(await importar(bebidas, { canal: 'domicilio' })).toMatchObject({ aplicada: false });
+  });
+
   it('into one menu prefers, of two families of one name, the one that is in it', async () => {
     const { id } = await ana.lograr('POST', '/api/categorias', { nombre: 'Bebidas', orden: 9 });
     await ana.lograr('POST', '/api/productos', { categoria_id: id, nombre: 'Agua', precio: 200 });
@@ -361,6 +379,26 @@ describe('the file of all menus', () => {
     expect(resumen.productos).toMatchObject({ nuevos: 1, cambian: 1 });
     expect(fila('Flan')).toMatchObject({ precio: 400, canal_barra: 1, canal_domicilio: 1, canal_kiosco: 0 });
     expect(copias()).toEqual([copia]);
+  });
+
+  it('without positions keeps one order for all menus, and changes nothing the second time', async () => {
+    const con = (...nombres: string[]) => nombres.map((nombre) => ({ nombre, precio: 1 }));
+    const contenido = todas({
+      local: archivo(
+        familia('Tapas', ...con('Bravas', 'Ensaladilla', 'Tortilla')),
+        familia('Vinos', ...con('Rioja')),
+      ),
+      kiosko: archivo(
+        familia('Vinos', ...con('Rioja')),
+        familia('Tapas', ...con('Bravas', 'Nachos', 'Tortilla')),
+      ),
+    });
+    await importar(contenido);
+    expect(await importar(contenido)).toMatchObject({ aplicada: false, hayCambios: false, copia: null });
+    const { categorias } = exportarCarta(local.db);
+    expect(
+      categorias.find(({ nombre }) => nombre === 'Tapas')?.productos.map(({ nombre }) => nombre),
+    ).toEqual([...['Bravas', 'Nachos', 'Ensaladilla', 'Tortilla']]);
   });
 
   it.each([

@@ -5,6 +5,7 @@ import type { Canal } from '../../../comun/tipos/canales.ts';
 import { textoParaGuardar } from '../../../comun/titulosPasos.ts';
 import { type Base, lista, type Valor } from '../../db/sqlite.ts';
 import { guardarAlergenos } from '../catalogo/alergenosService.ts';
+import { ponerFamiliaEnCarta } from '../catalogo/clonarProducto.ts';
 import { guardarTablaExtras } from '../catalogo/extrasDeFamilia.ts';
 import { guardarGrupos } from '../catalogo/gruposService.ts';
 import { numeroDe, vincularIngredientes } from '../catalogo/idsEstables.ts';
@@ -12,7 +13,7 @@ import { guardarIngredientes } from '../catalogo/ingredientesService.ts';
 import { guardarOpciones } from '../catalogo/productosService.ts';
 import { cocinaDeArchivo } from './camposQueCambian.ts';
 import { CANALES_FAMILIA, CANALES_PRODUCTO, type FilaDeArchivo } from './cartaFormato.ts';
-import { productosDe } from './estadoCarta.ts';
+import { type FamiliaLeida, type ProductoLeido, productosDe } from './estadoCarta.ts';
 import type { AccionDeFamilia, AccionDeProducto, Plan } from './planDeImportacion.ts';
 
 interface Escrito {
@@ -63,15 +64,27 @@ const cambia = ({ existente, campos }: AccionDeFamilia | AccionDeProducto, campo
 const columnasDeCanales = (canales: readonly Canal[], archivo: FilaDeArchivo): Columnas =>
   Object.fromEntries(canales.map((canal) => [`canal_${canal}`, archivo.canales?.[canal]]));
 
-/** A new row is in that menu alone; a stored one enters it and keeps its other flags. */
-function columnasDeCarta(carta: CartaDeCanal | null, de: 'fam' | 'prod', esNueva: boolean): Columnas {
+/** A new row, or one that was deleted, is in that menu alone; any other enters it and keeps its other flags. */
+function columnasDeCarta(
+  carta: CartaDeCanal | null,
+  de: 'fam' | 'prod',
+  existente: FamiliaLeida | ProductoLeido | undefined,
+): Columnas {
   if (!carta) return {};
-  if (!esNueva) return { [COLUMNAS_CARTA[carta][de]]: 1 };
+  if (existente && !existente.fila.eliminado) return { [COLUMNAS_CARTA[carta][de]]: 1 };
   return { ...flagsNuevosDeCarta(carta), [de === 'fam' ? 'visible_web' : 'canal_web']: undefined };
 }
 
 function guardarFamilia(db: Base, escribir: Escribir, accion: AccionDeFamilia, carta: CartaDeCanal | null) {
-  const { archivo, existente, campos } = accion;
+  const { archivo, existente, campos, productos } = accion;
+  if (existente && carta) {
+    ponerFamiliaEnCarta(
+      db,
+      existente.id,
+      carta,
+      productos.flatMap((producto) => producto.existente?.id ?? []),
+    );
+  }
   const id =
     existente && campos.every((campo) => campo === 'extras')
       ? existente.id
@@ -84,7 +97,7 @@ function guardarFamilia(db: Base, escribir: Escribir, accion: AccionDeFamilia, c
             cocina: archivo.cocina,
             ...columnasDeCanales(CANALES_FAMILIA, archivo),
           }),
-          ...columnasDeCarta(carta, 'fam', !existente),
+          ...columnasDeCarta(carta, 'fam', existente),
         });
   if (archivo.extras && cambia(accion, 'extras')) guardarTablaExtras(db, id, archivo.extras);
   return id;
@@ -113,7 +126,7 @@ function guardarProducto(
       titulos_pasos: archivo.pasos && textoParaGuardar(archivo.pasos),
       eliminado: 0,
     }),
-    ...columnasDeCarta(carta, 'prod', !existente),
+    ...columnasDeCarta(carta, 'prod', existente),
   });
 }
 

@@ -38,6 +38,8 @@ export interface AjustesDePlan {
   conservar?: Conservar;
   /** A reviewed product whose allergens change goes back to not reviewed. */
   alergenosSinRevisar?: boolean;
+  /** The place of a family, or of a product in it, by name keys, for a file that does not say it. */
+  ordenDe?(familia: string, producto?: string): number | undefined;
 }
 
 interface Accion<A, F> {
@@ -103,6 +105,7 @@ export function planDeImportacion(
   };
   const parejas = emparejarArchivo(delArchivo, estado.categorias, canal, idsVigentes);
   if (modo === 'sustituir') apartarLoQueSobra(plan, delArchivo, parejas, ajustes.conservar ?? {});
+  completarOrden(delArchivo, ajustes.ordenDe);
   plan.familias = planearFamilias(plan, delArchivo, parejas);
   if (ajustes.alergenosSinRevisar)
     plan.familias.flatMap(({ productos }) => productos).forEach(quitarRevision);
@@ -113,6 +116,15 @@ function normalizarModo(modo: unknown): ModoDeImportacion {
   if (sinValor(modo)) return 'anadir';
   if (modo === 'anadir' || modo === 'sustituir') return modo;
   throw fallo('modo no válido: debe ser "anadir" o "sustituir"', 400);
+}
+
+function completarOrden(delArchivo: FamiliaDeArchivo[], ordenDe?: AjustesDePlan['ordenDe']): void {
+  for (const [i, familia] of delArchivo.entries()) {
+    familia.orden ??= ordenDe?.(familia.clave) ?? i;
+    for (const [j, producto] of familia.productos.entries()) {
+      producto.orden ??= ordenDe?.(familia.clave, producto.clave) ?? j;
+    }
+  }
 }
 
 type Vincular = ReturnType<typeof buscadorDeVinculos>;
@@ -131,9 +143,8 @@ function planearFamilias(plan: Plan, delArchivo: FamiliaDeArchivo[], parejas: Pa
         .map((producto) => ({ familia, producto })),
     ),
   ]);
-  return delArchivo.map((archivo, posicion) => {
+  return delArchivo.map((archivo) => {
     const existente = parejas.familias.get(archivo);
-    archivo.orden ??= posicion;
     if (canal) archivo.canales = undefined;
     return {
       archivo,
@@ -151,7 +162,7 @@ function planearProductos(
   vincular: Vincular,
 ): AccionDeProducto[] {
   const { estado, canal } = plan;
-  return familia.productos.flatMap((archivo, posicion) => {
+  return familia.productos.flatMap((archivo) => {
     const donde = { familia, producto: archivo };
     if (esProductoDeSistema(archivo.nombre)) {
       plan.advertencias.push({
@@ -161,7 +172,6 @@ function planearProductos(
       return [];
     }
     const existente = parejas.productos.get(archivo);
-    archivo.orden ??= posicion;
     if (canal) Object.assign(archivo, { canales: undefined, web: undefined });
     resolverVinculos(plan, donde, existente, vincular);
     // Its new ingredients make the stored «Sin …» options needless.

@@ -1,5 +1,7 @@
 // The file of all menus: each of its parts is an import into its own menu.
 import { CARTAS, type CartaDeCanal, esCarta, FORMATO_CARTAS } from '../../../comun/cartas.ts';
+import { esCategoriaDeSistema } from '../../../comun/filasDeSistema.ts';
+import { clave } from '../../../comun/nombres.ts';
 import type {
   CartasImportadas,
   MensajeDeArchivo,
@@ -30,12 +32,19 @@ export async function aplicarCartas(
   opciones: Omit<OpcionesDeImportacion, 'copiar'> = {},
 ): Promise<CartasImportadas> {
   const { hayCambios } = planDeImportacionCartas(db, entrada, opciones.modo, opciones);
+  const ordenDe = ordenDelArchivo(entrada);
   const cartas: CartasImportadas['cartas'] = {};
   const aplicadas: CartaDeCanal[] = [];
   let copia: string | null = null;
   try {
     for (const [canal, parte] of cartasDelArchivo(entrada, opciones.canal)) {
-      const deLaParte: OpcionesDeImportacion = { ...opciones, canal, copiar: !copia, alAplicar: null };
+      const deLaParte: OpcionesDeImportacion = {
+        ...opciones,
+        canal,
+        ordenDe,
+        copiar: !copia,
+        alAplicar: null,
+      };
       // No part's commit marks the request as done: a retry has to reach the parts that are left.
       const resultado = await sinClave(() => aplicarCarta(db, parte, deLaParte)).catch((error: Fallo) => {
         throw falloDeParte(error, canal, aplicadas);
@@ -70,10 +79,11 @@ export function planDeImportacionCartas(
 ): VistaDeCartas {
   const partes = cartasDelArchivo(entrada, ajustes.canal);
   const estado = leerEstado(db);
+  const ordenDe = ordenDelArchivo(entrada);
   const errores: MensajeDeArchivo[] = [];
   const vistas = partes.flatMap(([canal, parte]): [CartaDeCanal, VistaDeImportacion][] => {
     try {
-      return [[canal, publico(planDeImportacion(db, parte, modo, { ...ajustes, canal }, estado))]];
+      return [[canal, publico(planDeImportacion(db, parte, modo, { ...ajustes, canal, ordenDe }, estado))]];
     } catch (error) {
       const suyos = (error as Fallo).errores;
       if (!suyos) throw error;
@@ -123,6 +133,43 @@ function cartasDelArchivo({ version, cartas }: Registro, canal: unknown): Parte[
   return (elegida ? [elegida] : CARTAS).flatMap((carta): Parte[] =>
     cartas[carta] ? [[carta, cartas[carta]]] : [],
   );
+}
+
+/**
+ * All menus share one order. Where the file does not say it, a menu that holds part of another's would store its
+ * own positions over it, at every import anew: instead each row goes behind the one that it first follows.
+ */
+function ordenDelArchivo({ cartas }: Registro): AjustesDePlan['ordenDe'] {
+  const filasDe = (valor: unknown, campo: string): Registro[] =>
+    esRegistro(valor) && Array.isArray(valor[campo]) ? valor[campo].filter(esRegistro) : [];
+  const nombresDe = (filas: Registro[]) => filas.map(({ nombre }) => clave(nombre));
+  const partes = CARTAS.map((carta) => filasDe(esRegistro(cartas) && cartas[carta], 'categorias'));
+  const familias = fundir(
+    partes.map((parte) => nombresDe(parte.filter(({ nombre }) => !esCategoriaDeSistema(nombre)))),
+  );
+  const productos = new Map(
+    [...Map.groupBy(partes.flat(), ({ nombre }) => clave(nombre))].map(([familia, suyas]) => [
+      familia,
+      fundir(suyas.map((una) => nombresDe(filasDe(una, 'productos')))),
+    ]),
+  );
+  return (familia, producto) =>
+    producto === undefined ? familias.get(familia) : productos.get(familia)?.get(producto);
+}
+
+/** The place of each name in a list that keeps the order of the first ones, with the others' own in between. */
+function fundir(listas: string[][]): Map<string, number> {
+  let orden: string[] = [];
+  for (const nombres of listas) {
+    const conocidos = new Set(orden);
+    let anterior = '';
+    const tras = Map.groupBy(nombres, (nombre) => {
+      if (conocidos.has(nombre)) anterior = nombre;
+      return anterior;
+    });
+    orden = [...(tras.get('') ?? []), ...orden.flatMap((nombre) => tras.get(nombre) ?? nombre)];
+  }
+  return new Map(orden.map((nombre, i) => [nombre, i]));
 }
 
 /** As the parts are written, once they are known to be valid. */
