@@ -320,6 +320,8 @@ describe('las copias', () => {
       },
     });
     expect((await familias()).find(({ id }) => id === menus.id)?.canal_kiosco).toBe(1);
+    // El menú del día, que se fue del kiosco con su familia, no vuelve por eso.
+    expect(nombres(await productos(`?canal=kiosco&categoria_id=${menus.id}`))).toEqual(['Agua']);
     const otra = await ana.lograr('POST', ruta, { carta: 'web', categoria_id: menus.id });
     expect(otra).toMatchObject({ nombre: 'Agua (copia)', producto: { visible_web: 1, canal_kiosco: 0 } });
     expect((await ana.post(ruta, { carta: 'kiosco', categoria_id: menus.id })).status).toBe(400);
@@ -333,7 +335,15 @@ describe('las copias', () => {
       creados: [],
       yaExistian: creados,
     });
-    expect(nombres(await productos(`?categoria_id=${carta.menus.id}`))).toEqual(['Menú del día', ...creados]);
+    const enLaCarta = await productos(`?categoria_id=${carta.menus.id}`);
+    expect(nombres(enLaCarta)).toEqual(['Menú del día', ...creados]);
+
+    const infantil = enLaCarta.at(-1);
+    local.db.sql.run`INSERT INTO pedidos (id, tipo) VALUES (1, 'mesa')`;
+    local.db.sql.run`INSERT INTO items_pedido (pedido_id, producto_id, cantidad, precio_unitario)
+      VALUES (1, ${infantil?.id ?? 0}, 1, 600)`;
+    await ana.lograr('DELETE', `/api/productos/${infantil?.id}`);
+    expect((await ana.lograr('POST', '/api/productos/menus-ejemplo')).creados).toEqual(['Menú Infantil']);
   });
 });
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
 import { textoUtc } from '../server/utils/fechas.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 
@@ -36,6 +37,15 @@ test('the history of some local days, on screen and as a spreadsheet', async () 
     `${id};5/1/2026;23:30;delivery;'=Luis;600111222;"Calle Sol 4; 2º";` +
       '2x Cola (sin hielo) | 1x Agua;6,50;pendiente;pendiente;Manual',
   ]);
+});
+
+test('dishes taken in words say how many they are', async () => {
+  crearPedidoVoz(local.db, {
+    tipo: 'mesa',
+    pedidoTexto: [{ producto: 'Pizza', cantidad: 3, notas: 'sin sal' }, 'una cola'],
+  });
+  const { cuerpo } = await ana.get('/api/historial/exportar.csv');
+  expect(cuerpo).toContain(';3x Pizza (sin sal) | una cola;');
 });
 
 test('a year of orders arrives whole, newest first', async () => {

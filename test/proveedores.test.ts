@@ -44,6 +44,18 @@ test('a sheet is cleaned, changed in part, deactivated and brought back by its n
   });
 });
 
+test('one that was retired does not come back beside an active namesake', async () => {
+  const crear = (nombre: string) => ana.lograr('POST', '/api/proveedores', { nombre });
+  const [uno, otro] = [await crear('Pan Sol'), await crear('Panadería')];
+  await ana.lograr('DELETE', `/api/proveedores/${uno.id}`);
+  await ana.lograr('PUT', `/api/proveedores/${otro.id}`, { nombre: 'Pan Sol' });
+  expect(await ana.put(`/api/proveedores/${uno.id}`, { activo: true })).toMatchObject({
+    status: 409,
+    cuerpo: { error: 'Ya hay un proveedor llamado «Pan Sol»' },
+  });
+  await ana.lograr('PUT', `/api/proveedores/${uno.id}`, { activo: true, nombre: 'Pan Luna' });
+});
+
 test.each([
   [{ nombre: '  ' }, 'El nombre del proveedor es obligatorio'],
   [{ iban: 'ES9121000418450200051333' }, 'El IBAN no es válido: revisa que esté completo y bien escrito'],

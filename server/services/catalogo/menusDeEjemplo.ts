@@ -74,14 +74,14 @@ const MENUS_DE_EJEMPLO: readonly { nombre: string; precio: number; pasos: PasoDe
   },
 ];
 
-/** Leaves alone every menu whose name some product already has. */
+/** Leaves alone every menu whose name some product on the menu already has. */
 export function crearMenusDeEjemplo(db: Base): { creados: string[]; yaExistian: string[] } {
   return transaccion(db, () => {
     const { id: familia } = asegurarFamilia(db, NOMBRE_CATEGORIA_MENUS);
     const creados: string[] = [];
     const yaExistian: string[] = [];
     for (const { nombre, precio, pasos } of MENUS_DE_EJEMPLO) {
-      if (db.sql.get`SELECT 1 FROM productos WHERE nombre = ${nombre}`) {
+      if (db.sql.get`SELECT 1 FROM productos WHERE nombre = ${nombre} AND eliminado = 0`) {
         yaExistian.push(nombre);
         continue;
       }

@@ -11,12 +11,12 @@ import { esRegistro, type Registro } from '../../utils/json.ts';
 import {
   buscarPorNombre,
   escribir,
+  exigirNombreLibre,
   insertar,
   limpiarCampos,
   listar,
   TEXTOS,
   validarNombre,
-  yaExiste,
 } from '../stock/proveedoresService.ts';
 import { esTextoOpcional, exigir } from './formato.ts';
 
@@ -30,7 +30,7 @@ const CAMPOS_DE_TEXTO = [
   'iban',
 ] as const;
 
-type Conocido = { id: number; nombre: string };
+type Conocido = { id: number; nombre: string; activo: number };
 
 interface Resultado {
   web_id: unknown;
@@ -112,10 +112,8 @@ function guardarFicha(db: Base, ficha: Registro): Pick<Resultado, 'id' | 'estado
   const conocido = sinValor(ficha.id) ? porNifONombre(db, ficha) : porId(db, String(ficha.id));
   const campos = limpiarCampos(datos);
   const nombre = conocido && ficha.nombre === undefined ? conocido.nombre : validarNombre(ficha.nombre);
-  if (!conocido || clave(nombre) !== clave(conocido.nombre)) {
-    const otro = buscarPorNombre(db, nombre, conocido?.id);
-    if (otro?.activo) throw yaExiste(otro);
-  }
+  const vuelve = !!ficha.activo && !conocido?.activo;
+  if (vuelve || clave(nombre) !== clave(conocido?.nombre)) exigirNombreLibre(db, nombre, conocido?.id);
   const id = conocido?.id ?? insertar(db, nombre);
   const activo = ficha.activo !== undefined && { activo: ficha.activo ? 1 : 0 };
   const escrito = escribir(db, id, { ...campos, nombre, ...activo });
@@ -139,7 +137,7 @@ function conTiposComprobados(ficha: Registro): Registro {
 function porId(db: Base, id: string): Conocido {
   const fila =
     /^\d{1,15}$/.test(id) &&
-    db.sql.get<Conocido>`SELECT id, nombre FROM proveedores WHERE id = ${Number(id)}`;
+    db.sql.get<Conocido>`SELECT id, nombre, activo FROM proveedores WHERE id = ${Number(id)}`;
   if (!fila) throw fallo('Ese proveedor no existe en Tavol', 404);
   return fila;
 }
@@ -148,7 +146,7 @@ function porId(db: Base, id: string): Conocido {
 function porNifONombre(db: Base, ficha: Registro): Conocido | null {
   const nombre = validarNombre(ficha.nombre);
   const nif = normalizarNif(ficha.nif);
-  const conNif = db.sql.all<Conocido & { nif: string }>`SELECT id, nombre, nif FROM proveedores
+  const conNif = db.sql.all<Conocido & { nif: string }>`SELECT id, nombre, activo, nif FROM proveedores
     WHERE nif <> '' ORDER BY activo DESC, id`;
   return conNif.find((fila) => nif && normalizarNif(fila.nif) === nif) ?? buscarPorNombre(db, nombre);
 }

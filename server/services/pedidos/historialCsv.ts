@@ -43,8 +43,9 @@ function filaDe(pedido: PedidoDeHistorial): CeldaCsv[] {
   ];
 }
 
-/** Orders that came as free text carry it in the note of an internal product, whose name says nothing. */
+/** Orders that came as free text carry each dish in the note of an internal product, whose name says nothing. */
 function textoDeLinea({ cantidad, producto_nombre, notas }: PedidoDeHistorial['items'][number]): string {
-  if (producto_nombre === NOMBRE_PRODUCTO_VOZ) return notas ?? '';
+  if (producto_nombre === NOMBRE_PRODUCTO_VOZ)
+    return notas ? `${cantidad > 1 ? `${cantidad}x ` : ''}${notas}` : '';
   return `${cantidad}x ${producto_nombre}${notas ? ` (${notas})` : ''}`;
 }

@@ -71,12 +71,11 @@ export function actualizar(db: Base, id: unknown, datos: Campos): FichaProveedor
   return transaccion(db, () => {
     const fila = exigir(db, id);
     const cambios: Cambios = limpiarCampos(datos);
-    if (datos.nombre !== undefined) {
-      cambios.nombre = validarNombre(datos.nombre);
-      const otro = buscarPorNombre(db, cambios.nombre, fila.id);
-      if (otro?.activo) throw yaExiste(otro);
-    }
+    if (datos.nombre !== undefined) cambios.nombre = validarNombre(datos.nombre);
     if (datos.activo !== undefined) cambios.activo = datos.activo ? 1 : 0;
+    if (cambios.nombre || (cambios.activo && !fila.activo)) {
+      exigirNombreLibre(db, cambios.nombre ?? fila.nombre, fila.id);
+    }
     escribir(db, fila.id, cambios);
     return obtener(db, fila.id);
   });
@@ -146,7 +145,13 @@ function exigir(db: Base, id: unknown): FilaProveedor {
   return fila;
 }
 
-export const yaExiste = ({ nombre }: FilaProveedor) => fallo(`Ya hay un proveedor llamado «${nombre}»`, 409);
+/** Two active suppliers never share a name. */
+export function exigirNombreLibre(db: Base, nombre: string, salvoId?: number): void {
+  const otro = buscarPorNombre(db, nombre, salvoId);
+  if (otro?.activo) throw yaExiste(otro);
+}
+
+const yaExiste = ({ nombre }: FilaProveedor) => fallo(`Ya hay un proveedor llamado «${nombre}»`, 409);
 
 const SIN_MOVIMIENTOS: Totales = {
   pagado_anio: 0,
