@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { CierreCaja } from '../comun/tipos/caja.ts';
 import { setConfig } from '../server/services/config/configService.ts';
+import { hoyYMD } from '../server/utils/fechas.ts';
 import { abrirCentral } from './central.ts';
 import { abrirEnCadaPrueba, ana, carta, imprenta, local } from './escena.ts';
 import type { Persona } from './restaurante.ts';
@@ -46,6 +47,26 @@ test('every cent taken is in exactly one close-out, whoever took it and when', a
   ] as const) {
     expect(cierres[segundo]?.desde).toBe(cierres[primero]?.hasta);
   }
+});
+
+test('what is taken while the clock stands before the last close-out is in the next one, and dated today', async () => {
+  // The date was a day ahead when the till was closed, and has been put right since.
+  await ana.cerrarCaja();
+  local.db.exec("UPDATE cierres_caja SET hasta = datetime(hasta, '+1 day')");
+  const [deUnaVez, porPartes] = [await colas(ana, 4), await colas(ana, 8)];
+  await ana.cobrar(deUnaVez);
+  const { cobro } = await ana.cobrarParte(porPartes, 'efectivo', { importe: 300 });
+  await ana.deshacer(porPartes, cobro?.id);
+  await ana.cobrarParte(porPartes, 'efectivo', { importe: 500 });
+  await ana.cobrarParte(porPartes, 'tarjeta', { importe: 1500 });
+  await ana.meter(200);
+  await local.todoHecho();
+  expect((await ana.lograr('GET', `/api/facturas/pedido/${deUnaVez}`)).vigente.fecha).toBe(hoyYMD());
+
+  const hoy = { ventas_efectivo: 1500, ventas_tarjeta: 1500, total_entradas: 200, pedidos_contados: 2 };
+  expect(await ana.cerrarCaja()).toMatchObject(hoy);
+  const nada = { ventas_total: 0, total_entradas: 0, pedidos_contados: 0 };
+  expect(await ana.cerrarCaja()).toMatchObject(nada);
 });
 
 test('the expected cash counts what went in and out, but not what drivers hand over', async () => {

@@ -258,8 +258,7 @@ describe("a driver's payment", () => {
     const id = await salir();
     await ana.cobrarParte(id, 'efectivo', { importe: 200 });
     await ana.lograr('POST', '/api/caja/cerrar', { efectivo_contado: 200 });
-    const hasta = hace(0);
-    local.db.sql.run`UPDATE cierres_caja SET hasta = ${textoUtc(hasta)}`;
+    local.db.sql.run`UPDATE cierres_caja SET hasta = ${textoUtc(hace(1))}`;
     await central.avisar(DATAFONO, {
       cobro_id: 'd1',
       pedido_id: id,
@@ -267,7 +266,7 @@ describe("a driver's payment", () => {
       propina: 'mucho',
       confirmado_en: hace(3),
     });
-    const despues = textoUtc(hace(-1));
+    const despues = textoUtc(hace(0));
     expect(await ana.pedido(id)).toMatchObject({
       ...{ estado: 'entregado', pagado_at: despues, propina: 0 },
       cobros: [{}, { importe: 1500, metodo: 'tarjeta', fuente: 'datafono_master', created_at: despues }],

@@ -252,6 +252,8 @@ export interface CobroPedido {
   master_pago_id: string | null;
   equipo: string | null;
   caja: string | null;
+  /** The close-out whose end the clock had not reached: the part belongs to the period after it. */
+  tras_cierre: number | null;
   lineas: LineaCobrada[] | null;
 }
 

@@ -7,6 +7,7 @@ CREATE INDEX IF NOT EXISTS idx_pedidos_created ON pedidos (created_at);
 CREATE INDEX IF NOT EXISTS idx_pedidos_cliente ON pedidos (cliente_id, created_at);
 CREATE INDEX IF NOT EXISTS idx_pedidos_pagado ON pedidos (coalesce(pagado_at, updated_at)) WHERE estado_pago = 'pagado';
 CREATE INDEX IF NOT EXISTS idx_pedidos_cobrado_caja ON pedidos (coalesce(cobrado_caja, 'principal'), coalesce(pagado_at, updated_at)) WHERE estado_pago = 'pagado';
+CREATE INDEX IF NOT EXISTS idx_pedidos_tras_cierre ON pedidos (tras_cierre) WHERE tras_cierre IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pedidos_sin_pagar ON pedidos (estado, created_at) WHERE estado_pago <> 'pagado';
 CREATE INDEX IF NOT EXISTS idx_pedidos_retenidos ON pedidos (estado_pago) WHERE cocina_retenida = 1;
 CREATE INDEX IF NOT EXISTS idx_pedidos_avisador ON pedidos (created_at) WHERE avisador IS NOT NULL;
@@ -69,6 +70,7 @@ CREATE INDEX IF NOT EXISTS idx_pagos_referencias_pago ON pagos_referencias (pago
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_pedido ON cobros_pedido (pedido_id);
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_fecha ON cobros_pedido (created_at);
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_caja ON cobros_pedido (coalesce(caja, 'principal'), created_at);
+CREATE INDEX IF NOT EXISTS idx_cobros_pedido_tras_cierre ON cobros_pedido (tras_cierre) WHERE tras_cierre IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_pago ON cobros_pedido (pago_id) WHERE pago_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_master ON cobros_pedido (master_pago_id) WHERE master_pago_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pagos_master_pedido ON pagos_master (pedido_id);

@@ -438,6 +438,7 @@ CREATE TABLE IF NOT EXISTS pedidos (
   cobrado_equipo TEXT,
   cobrado_caja TEXT,
   pagado_antes_de_salir INTEGER NOT NULL DEFAULT 0,
+  tras_cierre INTEGER,
   usuario_id INTEGER REFERENCES usuarios(id) ON DELETE SET NULL,
   cobrado_usuario_id INTEGER REFERENCES usuarios(id) ON DELETE SET NULL,
   estado_actualizado_en TEXT NOT NULL DEFAULT (datetime('now')),
@@ -616,7 +617,8 @@ CREATE TABLE IF NOT EXISTS cobros_pedido (
   master_pago_id TEXT,
   equipo TEXT,
   caja TEXT,
-  antes_de_salir INTEGER NOT NULL DEFAULT 0
+  antes_de_salir INTEGER NOT NULL DEFAULT 0,
+  tras_cierre INTEGER
 );
 
 -- The till
@@ -665,7 +667,9 @@ CREATE TABLE IF NOT EXISTS salidas_caja (
   equipo TEXT,
   proveedor_id INTEGER,
   proveedor_nombre TEXT,
-  gseq INTEGER
+  gseq INTEGER,
+  factura_id INTEGER,
+  tras_cierre INTEGER
 );
 
 CREATE TABLE IF NOT EXISTS salidas_caja_eliminadas (
@@ -689,7 +693,8 @@ CREATE TABLE IF NOT EXISTS cajon_aperturas (
   origen TEXT NOT NULL DEFAULT 'manual',
   pedido_id INTEGER,
   caja TEXT NOT NULL DEFAULT 'principal',
-  equipo TEXT
+  equipo TEXT,
+  tras_cierre INTEGER
 );
 
 CREATE TABLE IF NOT EXISTS caja_motivos (

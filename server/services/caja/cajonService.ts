@@ -25,6 +25,7 @@ import {
   MAX_QUIEN,
   recortar,
 } from './movimientosCaja.ts';
+import { trasCierre } from './relojAtrasado.ts';
 
 /** ESC p 0 25 250: connector pin 2, on for 50 ms. It is sent alone: nothing is printed. */
 export const PULSO_CAJON = Buffer.from([0x1b, 0x70, 0x00, 0x19, 0xfa]);
@@ -201,6 +202,6 @@ async function abrirFisicamente(
 
 const anotar = (db: Base, a: Omit<AperturaCajon, 'id' | 'cierre_id' | 'created_at'>): AperturaCajon =>
   db.sql.get<AperturaCajon>`INSERT INTO cajon_aperturas (motivo, tipo, importe, movimiento_id, abierto, error,
-      usuario_nombre, origen, pedido_id, caja, equipo)
+      usuario_nombre, origen, pedido_id, caja, equipo, tras_cierre)
     VALUES (${a.motivo}, ${a.tipo}, ${a.importe}, ${a.movimiento_id}, ${a.abierto}, ${a.error},
-      ${a.usuario_nombre}, ${a.origen}, ${a.pedido_id}, ${a.caja}, ${a.equipo}) RETURNING *` as AperturaCajon;
+      ${a.usuario_nombre}, ${a.origen}, ${a.pedido_id}, ${a.caja}, ${a.equipo}, ${trasCierre(db, a.caja)}) RETURNING *` as AperturaCajon;

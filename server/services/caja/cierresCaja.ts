@@ -77,16 +77,18 @@ interface CierreComprobado {
 function cerrar(db: Base, datos: CierreComprobado): CierreCaja {
   const { caja, contado, inicial, arqueo } = datos;
   return transaccion(db, () => {
-    const { desde, hasta } = periodoPendiente(db, caja, datos.hasta);
+    const { desde, hasta, ultimo } = periodoPendiente(db, caja, datos.hasta);
+    const tras = ultimo?.id ?? null;
     // Another device may have closed the till meanwhile: the same cash is not closed twice.
     if (datos.desde && datos.desde !== desde) {
       throw fallo('Ese periodo de la caja ya ha terminado. Revisa sus cifras antes de cerrar otra vez.', 409);
     }
-    const ventas = resumenPeriodo(db, desde, hasta, caja);
-    const { totalSalidas, totalEntradas, totalEntregas } = movimientosPendientes(db, caja, desde, hasta);
+    const periodo = { caja, desde, hasta, tras };
+    const ventas = resumenPeriodo(db, desde, hasta, caja, tras);
+    const { totalSalidas, totalEntradas, totalEntregas } = movimientosPendientes(db, periodo);
     // What drivers hand over is not added: their cash orders are cash sales already.
     const esperado = inicial + ventas.ventasEfectivo + totalEntradas - totalSalidas;
-    const turnos = pedidosDiaNoche(db, desde, hasta, caja);
+    const turnos = pedidosDiaNoche(db, desde, hasta, caja, tras);
     const { lastInsertRowid: id } = db.sql.run`INSERT INTO cierres_caja (desde, hasta, caja, pedidos_contados,
         ventas_efectivo, ventas_tarjeta, ventas_total, efectivo_inicial, efectivo_esperado, efectivo_contado,
         descuadre, notas, total_salidas, total_entradas, total_entregas, usuario_nombre, recuento_json,
@@ -96,11 +98,11 @@ function cerrar(db: Base, datos: CierreComprobado): CierreCaja {
         ${contado - esperado}, ${vacio(datos.notas) ? null : String(datos.notas)}, ${totalSalidas},
         ${totalEntradas}, ${totalEntregas}, ${usuarioActual()?.nombre ?? null}, ${recuentoEnTexto(arqueo)},
         ${arqueo?.cambioBilletes ?? null}, ${arqueo?.cambioApertura ?? null}, ${arqueo?.retirado ?? null},
-        ${turnos.dia}, ${turnos.noche}, ${jornadaDe(db, hasta)}, ${foto(db, desde, hasta, caja, ventas.ventasTotal)})`;
-    db.sql.run`UPDATE salidas_caja SET cierre_id = ${id} WHERE cierre_id IS NULL AND caja = ${caja}
-      AND created_at > ${desde} AND created_at <= ${hasta}`;
-    db.sql.run`UPDATE cajon_aperturas SET cierre_id = ${id} WHERE cierre_id IS NULL AND caja = ${caja}
-      AND created_at > ${desde} AND created_at <= ${hasta}`;
+        ${turnos.dia}, ${turnos.noche}, ${jornadaDe(db, hasta)}, ${foto(db, { ...periodo, cobrado: ventas.ventasTotal })})`;
+    db.sql.run`UPDATE salidas_caja SET cierre_id = ${id} WHERE cierre_id IS NULL AND +caja = ${caja}
+      AND ((created_at > ${desde} AND created_at <= ${hasta}) OR tras_cierre = ${tras})`;
+    db.sql.run`UPDATE cajon_aperturas SET cierre_id = ${id} WHERE cierre_id IS NULL AND +caja = ${caja}
+      AND ((created_at > ${desde} AND created_at <= ${hasta}) OR tras_cierre = ${tras})`;
     anotarCierre(db, id, desde, hasta);
     return paraEnsenar(leerCierre(db, id) as FilaCierre);
   });
@@ -162,9 +164,9 @@ function leerFondo(valor: unknown): number {
 const recuentoEnTexto = (arqueo: Arqueado | null): string | null => arqueo && JSON.stringify(arqueo.recuento);
 
 /** A report that cannot be built never stops a close-out: it is worked out again when somebody asks for it. */
-function foto(db: Base, desde: string, hasta: string, caja: string, cobrado: number): string | null {
+function foto(db: Base, periodo: Parameters<typeof fotoDelPeriodo>[1]): string | null {
   try {
-    return JSON.stringify(fotoDelPeriodo(db, { desde, hasta, caja, cobrado }));
+    return JSON.stringify(fotoDelPeriodo(db, periodo));
   } catch (error) {
     console.error('[caja] no se pudo guardar la foto de los informes del cierre:', (error as Error).message);
     return null;

@@ -30,7 +30,9 @@ export function deshacerTodosLosCobros(db: Base, pedidoId: number): FilaCobro[] 
 
 function deshacer(db: Base, pedidoId: number, cobros: FilaCobro[]): void {
   const cierre = cierreMasReciente(db);
-  if (cierre && cobros.some(({ created_at }) => created_at <= cierre.hasta)) {
+  const cerrado = ({ created_at, tras_cierre }: FilaCobro): boolean =>
+    !!cierre && (tras_cierre ? tras_cierre < cierre.id : created_at <= cierre.hasta);
+  if (cobros.some(cerrado)) {
     throw fallo('Ese cobro pertenece a una caja ya cerrada y no se puede deshacer', 409);
   }
   const saldada = db.sql.get`SELECT 1 FROM pedidos WHERE id = ${pedidoId} AND estado_pago = 'pagado'`;
@@ -39,7 +41,8 @@ function deshacer(db: Base, pedidoId: number, cobros: FilaCobro[]): void {
   }
   for (const { id } of cobros) db.sql.run`DELETE FROM cobros_pedido WHERE id = ${id}`;
   if (!saldada) return;
-  db.sql.run`UPDATE pedidos SET estado_pago = 'pendiente', metodo_pago = NULL, pagado_at = NULL,
+  db.sql
+    .run`UPDATE pedidos SET estado_pago = 'pendiente', metodo_pago = NULL, pagado_at = NULL, tras_cierre = NULL,
     updated_at = datetime('now') WHERE id = ${pedidoId}`;
   marcarReabierta(db, pedidoId);
 }

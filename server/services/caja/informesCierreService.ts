@@ -29,6 +29,7 @@ import {
 } from './periodosCaja.ts';
 import { cajasFueraDeListaSinCerrar } from './saldosCaja.ts';
 import { partes } from './seccionesCierre.ts';
+import type { PeriodoDeCaja } from './ventasPeriodo.ts';
 
 export { SECCIONES } from '../../../comun/tipos/informeCierre.ts';
 
@@ -139,9 +140,9 @@ export function deCierre(db: Base, id: unknown, secciones?: unknown): InformeCie
 /** What a close-out stores of its period. */
 export function fotoDelPeriodo(
   db: Base,
-  { desde, hasta, caja, cobrado }: { desde: string; hasta: string; caja: string; cobrado: number },
+  { cobrado, ...periodo }: PeriodoDeCaja & { cobrado: number },
 ): FotoDelPeriodo {
-  const { vendido, ...secciones } = partes(db, [{ desde, hasta, caja }], SECCIONES);
+  const { vendido, ...secciones } = partes(db, [periodo], SECCIONES);
   return { v: 1, ...secciones, cobrado, vendido } as FotoDelPeriodo;
 }
 

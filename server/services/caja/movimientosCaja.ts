@@ -17,6 +17,7 @@ import { cajaBase, cajaDe, cajaElegida } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';
 import { guardar as guardarMotivo } from './cajaMotivosService.ts';
+import { trasCierre } from './relojAtrasado.ts';
 
 const MAX_CONCEPTO = 120;
 const MAX_NOTA = 300;
@@ -70,11 +71,11 @@ export function crearMovimiento(db: Base, datos: DatosMovimiento): MovimientoCaj
     const proveedor = conProveedor ? paraCaja(db, datos) : null;
     if (datos.guardarMotivo && !proveedor && !repartidor) guardarMotivo(db, tipo, concepto);
     const { lastInsertRowid } = db.sql.run`INSERT INTO salidas_caja (concepto, importe, nota, repartidor_id,
-        repartidor_nombre, proveedor_id, proveedor_nombre, tipo, origen, usuario_nombre, caja, equipo)
+        repartidor_nombre, proveedor_id, proveedor_nombre, tipo, origen, usuario_nombre, caja, equipo, tras_cierre)
       VALUES (${proveedor ? conceptoDeProveedor(tipo, proveedor.nombre) : concepto}, ${importe}, ${nota || null},
         ${repartidor?.id ?? null}, ${repartidor?.nombre ?? null}, ${proveedor?.id ?? null},
         ${proveedor?.nombre ?? null}, ${tipo}, ${datos.origen === 'cajon' ? 'cajon' : 'caja'},
-        ${quien || usuarioActual()?.nombre || null}, ${caja}, ${equipo})`;
+        ${quien || usuarioActual()?.nombre || null}, ${caja}, ${equipo}, ${trasCierre(db, caja)})`;
     return leer(db, lastInsertRowid);
   });
 }

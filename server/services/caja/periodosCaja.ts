@@ -1,5 +1,6 @@
 // What a till took in a period. Every sum takes its start exclusive and its end inclusive, so that periods in a
-// row neither overlap nor leave a gap.
+// row neither overlap nor leave a gap. `tras` is the close-out that a till's period follows: what was taken while
+// the clock stood before that one's end counts too.
 import type {
   AperturaCajon,
   CierreCaja,
@@ -33,6 +34,7 @@ export interface EstadoDeCaja extends Movimientos {
   desde: string;
   hasta: string;
   ultimo: FilaCierre | undefined;
+  tras: number | null;
   /** Change left at the last close-out. */
   fondo: number;
   resumen: ResumenVentas;
@@ -43,11 +45,12 @@ export interface EstadoDeCaja extends Movimientos {
 export function estadoDeCaja(db: Base, caja: string): EstadoDeCaja {
   const { desde, hasta, ultimo } = periodoPendiente(db, caja);
   const fondo = ultimo?.cambio_apertura ?? 0;
-  const resumen = resumenPeriodo(db, desde, hasta, caja);
-  const movimientos = movimientosPendientes(db, caja, desde, hasta);
+  const tras = ultimo?.id ?? null;
+  const resumen = resumenPeriodo(db, desde, hasta, caja, tras);
+  const movimientos = movimientosPendientes(db, { caja, desde, hasta, tras });
   const efectivoEsperado =
     fondo + resumen.ventasEfectivo + movimientos.totalEntradas - movimientos.totalSalidas;
-  return { caja, desde, hasta, ultimo, fondo, resumen, ...movimientos, efectivoEsperado };
+  return { caja, desde, hasta, ultimo, tras, fondo, resumen, ...movimientos, efectivoEsperado };
 }
 
 const tuvoVentas = ({ resumen }: Pick<EstadoDeCaja, 'resumen'>): boolean =>
@@ -59,7 +62,7 @@ export const tuvoActividad = (estado: Pick<EstadoDeCaja, 'resumen' | keyof Movim
 
 export function obtenerPendiente(db: Base, caja?: string | null): PeriodoPendiente {
   const { ultimo: _, fondo, efectivoEsperado: __, ...estado } = estadoDeCaja(db, unaCaja(caja));
-  const { caja: elegida, desde, hasta, resumen, ...movimientos } = estado;
+  const { caja: elegida, desde, hasta, tras, resumen, ...movimientos } = estado;
   return {
     caja: elegida,
     cajaNombre: nombreDeEquipo(db, elegida),
@@ -68,11 +71,11 @@ export function obtenerPendiente(db: Base, caja?: string | null): PeriodoPendien
     efectivoInicialSugerido: fondo,
     cambioBilletesSugerido: ultimoCambioEnBilletes(db, elegida),
     resumen,
-    turnos: pedidosDiaNoche(db, desde, hasta, elegida),
+    turnos: pedidosDiaNoche(db, desde, hasta, elegida, tras),
     jornada: jornadaDe(db, hasta),
     facturas: facturasDelPeriodo(db, desde, hasta),
     ...movimientos,
-    aperturas: aperturasPendientes(db, elegida, desde, hasta),
+    aperturas: aperturasPendientes(db, { caja: elegida, desde, hasta, tras }),
     invitaciones: invitacionesDelPeriodo(db, desde, hasta, elegida),
   };
 }
@@ -88,7 +91,7 @@ export function periodoPendiente(
 ): { desde: string; hasta: string; ultimo: FilaCierre | undefined } {
   const ultimo = obtenerUltimoCierre(db, caja);
   const desde = ultimo?.hasta ?? inicioDelPrimerPeriodo(db, hasta);
-  // After the clock was set back, an end before the start would count the last period's money again.
+  // While the clock stands before the last end, the period has no time of its own.
   return { desde, hasta: hasta > desde ? hasta : desde, ultimo };
 }
 
@@ -107,12 +110,12 @@ export function enPeriodoAbierto(db: Base, instante: number, ahora: number): str
   const cierre = cierreMasReciente(db);
   // A closed period holds the whole of its last second.
   const abiertoDesde = cierre ? fechaDeUtc(cierre.hasta).getTime() + 1000 : 0;
-  return textoUtc(new Date(instante >= abiertoDesde ? instante : Math.max(ahora, abiertoDesde)));
+  return textoUtc(new Date(instante >= abiertoDesde ? instante : ahora));
 }
 
 /** Of any till: the latest close-out is the one of highest id. */
 export const cierreMasReciente = (db: Base) =>
-  db.sql.get<{ hasta: string }>`SELECT hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
+  db.sql.get<{ id: number; hasta: string }>`SELECT id, hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
 
 export const leerCierre = (db: Base, id: unknown): FilaCierre | undefined =>
   db.sql.get<FilaCierre>`SELECT * FROM cierres_caja WHERE id = ${Number(id)}`;
@@ -131,23 +134,31 @@ interface Suma {
 }
 
 /** Orders paid in one go count when they were paid; split bills part by part, each in its own till. */
-export function resumenPeriodo(db: Base, desde: string, hasta: string, caja?: string | null): ResumenVentas {
+export function resumenPeriodo(
+  db: Base,
+  desde: string,
+  hasta: string,
+  caja?: string | null,
+  tras: number | null = null,
+): ResumenVentas {
   const elegida = unaCaja(caja);
   const deUnaVez = db.sql.get<Suma>`SELECT count(*) AS pedidos, sum(total) AS total,
       sum(total) FILTER (WHERE metodo_pago = 'tarjeta') AS tarjeta
-    FROM pedidos p WHERE estado_pago = 'pagado' AND estado <> 'cancelado'
-      AND coalesce(cobrado_caja, 'principal') = ${elegida}
-      AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta}
+    FROM pedidos p WHERE estado <> 'cancelado'
+      AND ((estado_pago = 'pagado' AND coalesce(cobrado_caja, 'principal') = ${elegida}
+          AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta})
+        OR tras_cierre = ${tras})
       AND NOT EXISTS (SELECT 1 FROM cobros_pedido c WHERE c.pedido_id = p.id)` as Suma;
   const porPartes = db.sql.get<Suma>`SELECT sum(c.importe) AS total,
       sum(c.importe) FILTER (WHERE c.metodo = 'tarjeta') AS tarjeta
     FROM cobros_pedido c JOIN pedidos p ON p.id = c.pedido_id
-    WHERE coalesce(c.caja, 'principal') = ${elegida} AND c.created_at > ${desde} AND c.created_at <= ${hasta}
+    WHERE ((coalesce(c.caja, 'principal') = ${elegida} AND c.created_at > ${desde} AND c.created_at <= ${hasta})
+        OR c.tras_cierre = ${tras})
       AND p.estado <> 'cancelado'` as Suma;
   const ventasTotal = (deUnaVez.total ?? 0) + (porPartes.total ?? 0);
   const ventasTarjeta = (deUnaVez.tarjeta ?? 0) + (porPartes.tarjeta ?? 0);
   return {
-    pedidosContados: deUnaVez.pedidos + pedidosPorPartes(db, desde, hasta, elegida).length,
+    pedidosContados: deUnaVez.pedidos + pedidosPorPartes(db, desde, hasta, elegida, tras).length,
     ventasEfectivo: ventasTotal - ventasTarjeta,
     ventasTarjeta,
     ventasTotal,
@@ -165,27 +176,39 @@ export function pedidosContadosDelPeriodo(
   desde: string,
   hasta: string,
   caja?: string | null,
+  tras: number | null = null,
 ): PedidoContado[] {
   const elegida = unaCaja(caja);
   const deUnaVez = db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos p
-    WHERE estado_pago = 'pagado' AND estado <> 'cancelado' AND coalesce(cobrado_caja, 'principal') = ${elegida}
-      AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta}
+    WHERE estado <> 'cancelado'
+      AND ((estado_pago = 'pagado' AND coalesce(cobrado_caja, 'principal') = ${elegida}
+          AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta})
+        OR tras_cierre = ${tras})
       AND NOT EXISTS (SELECT 1 FROM cobros_pedido c WHERE c.pedido_id = p.id)`;
-  return [...deUnaVez, ...pedidosPorPartes(db, desde, hasta, elegida)];
+  return [...deUnaVez, ...pedidosPorPartes(db, desde, hasta, elegida, tras)];
 }
 
 /** Split bills settled in the period that paid something into this till. */
-function pedidosPorPartes(db: Base, desde: string, hasta: string, caja: string): PedidoContado[] {
+function pedidosPorPartes(
+  db: Base,
+  desde: string,
+  hasta: string,
+  caja: string,
+  tras: number | null,
+): PedidoContado[] {
   // A till left alone for months has fewer payments of its own than there are orders in its period.
   if (fechaDeUtc(hasta).getTime() - fechaDeUtc(desde).getTime() > PERIODO_LARGO_MS) {
     return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos
       WHERE id IN (SELECT pedido_id FROM cobros_pedido WHERE coalesce(caja, 'principal') = ${caja})
         AND estado_pago = 'pagado' AND estado <> 'cancelado'
-        AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta}`;
+        AND ((coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta})
+          OR tras_cierre = ${tras})`;
   }
   return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos p
-    WHERE estado_pago = 'pagado' AND estado <> 'cancelado'
-      AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta}
+    WHERE estado <> 'cancelado'
+      AND ((estado_pago = 'pagado' AND coalesce(pagado_at, updated_at) > ${desde}
+          AND coalesce(pagado_at, updated_at) <= ${hasta})
+        OR tras_cierre = ${tras})
       AND EXISTS (SELECT 1 FROM cobros_pedido c
         WHERE c.pedido_id = p.id AND coalesce(c.caja, 'principal') = ${caja})`;
 }
@@ -196,9 +219,10 @@ export function pedidosDiaNoche(
   desde: string,
   hasta: string,
   caja?: string | null,
+  tras: number | null = null,
 ): { dia: number; noche: number } {
   const horas = leerHoras(db);
-  const pedidos = pedidosContadosDelPeriodo(db, desde, hasta, caja);
+  const pedidos = pedidosContadosDelPeriodo(db, desde, hasta, caja, tras);
   const noche = pedidos.filter(({ created_at }) => esNoche(db, created_at, horas)).length;
   return { dia: pedidos.length - noche, noche };
 }
@@ -211,12 +235,17 @@ export function facturasDelPeriodo(db: Base, desde: string, hasta: string): Fact
   return { emitidas: cuantas('emitida'), anuladas: cuantas('anulada'), modificadas: cuantas('modificada') };
 }
 
-export const movimientosPendientes = (db: Base, caja: string, desde: string, hasta: string): Movimientos =>
+type PeriodoAbierto = Pick<EstadoDeCaja, 'caja' | 'desde' | 'hasta' | 'tras'>;
+
+export const movimientosPendientes = (db: Base, { caja, desde, hasta, tras }: PeriodoAbierto): Movimientos =>
   repartirMovimientos(
-    db.sql.all<MovimientoCaja>`SELECT * FROM salidas_caja WHERE cierre_id IS NULL AND caja = ${caja}
-      AND created_at > ${desde} AND created_at <= ${hasta} ORDER BY created_at, id`,
+    db.sql.all<MovimientoCaja>`SELECT * FROM salidas_caja WHERE cierre_id IS NULL AND +caja = ${caja}
+      AND ((created_at > ${desde} AND created_at <= ${hasta}) OR tras_cierre = ${tras}) ORDER BY created_at, id`,
   );
 
-export const aperturasPendientes = (db: Base, caja: string, desde: string, hasta: string): AperturaCajon[] =>
-  db.sql.all<AperturaCajon>`SELECT * FROM cajon_aperturas WHERE cierre_id IS NULL AND caja = ${caja}
-    AND created_at > ${desde} AND created_at <= ${hasta} ORDER BY created_at, id`;
+export const aperturasPendientes = (
+  db: Base,
+  { caja, desde, hasta, tras }: PeriodoAbierto,
+): AperturaCajon[] =>
+  db.sql.all<AperturaCajon>`SELECT * FROM cajon_aperturas WHERE cierre_id IS NULL AND +caja = ${caja}
+    AND ((created_at > ${desde} AND created_at <= ${hasta}) OR tras_cierre = ${tras}) ORDER BY created_at, id`;

@@ -13,6 +13,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { origenDeCobro } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 import { estadoCuenta, type PedidoConCuenta } from './cuentaPedido.ts';
+import { trasCierre } from './relojAtrasado.ts';
 
 const MAX_COMENSAL = 60;
 
@@ -58,16 +59,17 @@ export function registrarCobro(db: Base, pedidoId: number, datos: DatosDeCobro):
 
     const usuario = usuarioIdActual();
     const { equipo, caja } = origenDeCobro(db, { origen, fuente, equipo: equipoActual() });
+    const tras = trasCierre(db, caja);
     const cobro = db.sql
       .get<FilaCobro>`INSERT INTO cobros_pedido (pedido_id, importe, metodo, origen, pago_id,
-        comensal, detalle_json, usuario_id, fuente, master_pago_id, equipo, caja)
+        comensal, detalle_json, usuario_id, fuente, master_pago_id, equipo, caja, tras_cierre)
       VALUES (${pedido.id}, ${importe}, ${metodo}, ${origen}, ${pagoId}, ${nombreDeComensal(datos.comensal)},
         ${detalle && JSON.stringify(detalle)}, ${usuario}, ${fuente},
-        ${masterPagoId}, ${equipo}, ${caja})
+        ${masterPagoId}, ${equipo}, ${caja}, ${tras})
       RETURNING *` as FilaCobro;
     const queda = pendiente - importe;
     if (queda > 0) db.sql.run`UPDATE pedidos SET updated_at = datetime('now') WHERE id = ${pedido.id}`;
-    else saldar(db, pedido.id, usuario);
+    else saldar(db, pedido.id, usuario, tras);
     return { cobro, liquidada: queda <= 0, pendiente: Math.max(0, queda) };
   });
 }
@@ -114,8 +116,8 @@ const cobroYaAnotado = (
   db.sql.get<FilaCobro>`SELECT * FROM cobros_pedido WHERE master_pago_id = ${masterPagoId}`;
 
 /** The method that carried more money names the order's; a tie is cash. */
-function saldar(db: Base, pedidoId: number, usuario: number | null): void {
-  db.sql.run`UPDATE pedidos SET estado_pago = 'pagado', pagado_at = datetime('now'),
+function saldar(db: Base, pedidoId: number, usuario: number | null, tras: number | null): void {
+  db.sql.run`UPDATE pedidos SET estado_pago = 'pagado', pagado_at = datetime('now'), tras_cierre = ${tras},
       metodo_pago = (SELECT iif(sum(iif(metodo = 'tarjeta', importe, -importe)) > 0, 'tarjeta', 'efectivo')
         FROM cobros_pedido WHERE pedido_id = ${pedidoId}),
       cobrado_usuario_id = coalesce(${usuario}, cobrado_usuario_id), updated_at = datetime('now')

@@ -4,6 +4,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { origenDeCobro } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
+import { trasCierre } from './relojAtrasado.ts';
 
 interface CobroAplicado {
   metodo_pago: MetodoPago;
@@ -35,13 +36,15 @@ export function aplicarCobro(
     const { equipo, caja } = origenDeCobro(db, { origen: 'redsys' });
     db.sql.run`UPDATE pedidos SET estado_pago = 'pagado', metodo_pago = ${metodo_pago},
         pagado_at = coalesce(pagado_at, datetime('now')), cobrado_equipo = coalesce(cobrado_equipo, ${equipo}),
-        cobrado_caja = coalesce(cobrado_caja, ${caja}), updated_at = datetime('now')
+        cobrado_caja = coalesce(cobrado_caja, ${caja}), updated_at = datetime('now'),
+        tras_cierre = iif(estado_pago = 'pagado', tras_cierre, ${trasCierre(db, caja)})
       WHERE id = ${pedidoId}`;
   } else {
     const { equipo, caja } = origenDeCobro(db, { equipo: equipoActual() });
     db.sql.run`UPDATE pedidos SET estado_pago = 'pagado', metodo_pago = ${metodo_pago},
         pagado_at = datetime('now'), cobrado_usuario_id = coalesce(${usuarioIdActual()}, cobrado_usuario_id),
-        cobrado_equipo = ${equipo}, cobrado_caja = ${caja}, updated_at = datetime('now')
+        cobrado_equipo = ${equipo}, cobrado_caja = ${caja}, updated_at = datetime('now'),
+        tras_cierre = ${trasCierre(db, caja)}
       WHERE id = ${pedidoId}`;
   }
   return { metodo_pago, nuevo };

@@ -7,8 +7,8 @@ import { aperturasPendientes, estadoDeCaja, tuvoActividad } from './periodosCaja
 export const resumenCajas = (db: Base): SaldoCaja[] =>
   listarCajas(db).map(({ id, nombre, principal, estado: estadoDelEquipo }) => {
     const estado = estadoDeCaja(db, id);
-    const { desde, hasta, ultimo, resumen } = estado;
-    const aperturas = aperturasPendientes(db, id, desde, hasta);
+    const { desde, ultimo, resumen } = estado;
+    const aperturas = aperturasPendientes(db, estado);
     return {
       caja: id,
       nombre,

@@ -9,14 +9,7 @@ import { ivaLocal } from '../config/datosLocal.ts';
 import { leerHoras } from '../config/jornadaService.ts';
 import { lectorDeNombres } from '../equipos/equiposService.ts';
 import { type Anulacion, listar as listarAnulaciones } from '../pedidos/anulacionesService.ts';
-import { type Venta, ventasEntre } from './ventasPeriodo.ts';
-
-interface PeriodoDeCaja {
-  desde: string;
-  hasta: string;
-  /** None: every till. */
-  caja?: string | null;
-}
+import { type PeriodoDeCaja, type Venta, ventasEntre } from './ventasPeriodo.ts';
 
 const ZONAS = ['Terraza', 'Salón', 'Barra', 'Otras mesas', 'Sin mesa', 'Recogida', 'Domicilio'] as const;
 type Zona = (typeof ZONAS)[number];
@@ -36,7 +29,7 @@ export function partes(
   periodos: PeriodoDeCaja[],
   secciones: readonly Seccion[],
 ): Partial<SeccionesDeVentas> & { vendido: number } {
-  const ventas = periodos.flatMap(({ desde, hasta, caja }) => ventasEntre(db, desde, hasta, caja));
+  const ventas = periodos.flatMap((periodo) => ventasEntre(db, periodo));
   const pedida = <S>(seccion: Seccion, construir: () => S): S | undefined =>
     secciones.includes(seccion) ? construir() : undefined;
   return {

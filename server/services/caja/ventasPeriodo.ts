@@ -7,6 +7,15 @@ import { ivaLocal } from '../config/datosLocal.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { pedidosContadosDelPeriodo } from './periodosCaja.ts';
 
+export interface PeriodoDeCaja {
+  desde: string;
+  hasta: string;
+  /** None: every till. */
+  caja?: string | null;
+  /** The close-out that it follows. */
+  tras?: number | null;
+}
+
 export interface Venta {
   id: number;
   numero_dia: number | null;
@@ -40,10 +49,10 @@ interface FilaVendida {
 type FilaVenta = Omit<Venta, 'caja' | 'lineas'> & { cobrado_caja: string | null };
 
 /** Orders that became fully paid after `desde` and up to `hasta`, in any till or in one. */
-export function ventasEntre(db: Base, desde: string, hasta: string, caja?: string | null): Venta[] {
-  const ids = (caja ? pedidosContadosDelPeriodo(db, desde, hasta, caja) : pagadosEntre(db, desde, hasta)).map(
-    ({ id }) => id,
-  );
+export function ventasEntre(db: Base, { desde, hasta, caja, tras }: PeriodoDeCaja): Venta[] {
+  const ids = (
+    caja ? pedidosContadosDelPeriodo(db, desde, hasta, caja, tras) : pagadosEntre(db, desde, hasta)
+  ).map(({ id }) => id);
   const ultimaCaja = cajasDeLasPartes(db, ids);
   const lineas = Map.groupBy(leerLineas(db, ids), ({ pedido_id }) => pedido_id);
   const ivaPorDefecto = ivaLocal(db);

@@ -6,6 +6,7 @@ import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
 import { enPeriodoAbierto } from '../caja/periodosCaja.ts';
+import { trasCierre } from '../caja/relojAtrasado.ts';
 import { cajaBase } from '../equipos/equiposService.ts';
 import { upsertCliente } from '../pedidos/clientesDePedido.ts';
 import { crearImpresion } from '../pedidos/crearPedido.ts';
@@ -80,12 +81,13 @@ export function crearPedidoWeb(db: Base, web: PedidoDeLaWeb, destino: string): R
     if (suma + envio > MAX_PRECIO || lineas.some(({ cantidad }) => cantidad > MAX_UNIDADES)) throw noValido();
     const codigo = texto(web.codigo) || String(externoId);
     const direccion = direccionDe(web.entrega);
+    const caja = cajaBase(db);
     const pedidoId = db.sql
       .run`INSERT INTO pedidos (tipo, cliente_id, total, notas, direccion, origen, numero_dia,
-        estado_pago, metodo_pago, pagado_at, cobrado_caja)
+        estado_pago, metodo_pago, pagado_at, cobrado_caja, tras_cierre)
       VALUES ('delivery', ${guardarCliente(db, web.cliente, direccion)}, ${suma + envio}, ${notaDe(web, codigo)},
         ${direccion}, 'web', ${siguienteNumeroDia(db)}, 'pagado', 'tarjeta', ${cuandoSePago(db, web)},
-        ${cajaBase(db)})`.lastInsertRowid;
+        ${caja}, ${trasCierre(db, caja)})`.lastInsertRowid;
     for (const { conStock, ...linea } of lineas) {
       insertarLinea(db, pedidoId, linea);
       if (conStock) ajustarStockProducto(db, linea.producto_id, -linea.cantidad);

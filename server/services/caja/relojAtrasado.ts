@@ -1,0 +1,10 @@
+// The clock may stand before the end of a till's last close-out: it was set back, or it ran ahead when the till was
+// closed. No period holds that time any more, so what the till takes meanwhile is marked with that close-out, and
+// belongs to the period that follows it.
+import type { Base } from '../../db/sqlite.ts';
+
+/** For the column `tras_cierre` of money taken now: null while the clock is right. */
+export const trasCierre = (db: Base, caja: string): number | null =>
+  db.sql.get<{ id: number }>`SELECT id FROM cierres_caja
+    WHERE id = (SELECT max(id) FROM cierres_caja WHERE caja = ${caja}) AND hasta >= datetime('now')`?.id ??
+  null;
