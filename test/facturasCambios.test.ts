@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { FacturaCompleta } from '../comun/tipos/factura.ts';
+import { estadoDeCaja } from '../server/services/caja/periodosCaja.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { desgloseDelTicket } from '../server/services/impresion/datosDeTicket.ts';
 import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
@@ -144,6 +146,32 @@ test('a cancelled invoice takes its cash out of the till once, and comes back un
   await hacer('editar', nueva, { lineas: [linea(0)] });
   await hacer('anular', nueva, datos);
   expect(local.db.sql.all`SELECT id FROM salidas_caja`).toHaveLength(1);
+});
+
+const quitar = {
+  cancelar: ({ pedido_id }: FacturaCompleta) => ana.ponerEstado(Number(pedido_id), 'cancelado'),
+  borrar: ({ pedido_id }: FacturaCompleta) => ana.borrarPedido(Number(pedido_id)),
+};
+const devolver = (factura: FacturaCompleta) =>
+  hacer('anular', factura, { motivo: 'Fría', devolucion: 'salida_caja' });
+
+test.each<[caso: string, pasos: ((factura: FacturaCompleta) => Promise<unknown>)[], esperado: number]>([
+  ['refunded, then cancelled', [devolver, quitar.cancelar], 0],
+  ['refunded, then deleted', [devolver, quitar.borrar], 0],
+  ['cancelled, then refunded', [quitar.cancelar, devolver], 0],
+  ['deleted, then refunded', [quitar.borrar, devolver], 0],
+  ['in a closed till, refunded, then deleted', [() => ana.cerrarCaja(), devolver, quitar.borrar], -850],
+  ['in a closed till, cancelled, then refunded', [() => ana.cerrarCaja(), quitar.cancelar, devolver], -850],
+  ['cancelled, closed without it, then refunded', [quitar.cancelar, () => ana.cerrarCaja(), devolver], 0],
+  [
+    'refunded, deleted and brought back',
+    [devolver, quitar.borrar, () => ana.lograr('POST', '/api/pedidos/borrados/recuperar-todos')],
+    0,
+  ],
+])('the cash of a sale leaves its till once: %s', async (_caso, pasos, esperado) => {
+  const factura = await venta();
+  for (const paso of pasos) await paso(factura);
+  expect(estadoDeCaja(local.db, 'principal').efectivoEsperado).toBe(esperado);
 });
 
 test('the invoices PIN guards every change before its body is read, and nothing else', async () => {

@@ -97,6 +97,8 @@ export interface FilaPedido {
   equipo: string | null;
   cobrado_equipo: string | null;
   cobrado_caja: string | null;
+  /** The close-out whose end the clock had not reached when it was paid. */
+  tras_cierre: number | null;
   usuario_id: number | null;
   cobrado_usuario_id: number | null;
   estado_actualizado_en: string;

@@ -84,6 +84,7 @@ CREATE INDEX IF NOT EXISTS idx_salidas_caja_cierre ON salidas_caja (cierre_id, c
 CREATE INDEX IF NOT EXISTS idx_salidas_caja_caja ON salidas_caja (caja, created_at);
 CREATE INDEX IF NOT EXISTS idx_salidas_caja_proveedor ON salidas_caja (proveedor_id, created_at);
 CREATE INDEX IF NOT EXISTS idx_salidas_caja_repartidor ON salidas_caja (repartidor_id, created_at) WHERE repartidor_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_salidas_caja_factura ON salidas_caja (factura_id) WHERE factura_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_salidas_caja_gseq ON salidas_caja (gseq);
 CREATE INDEX IF NOT EXISTS idx_salidas_caja_eliminadas_gseq ON salidas_caja_eliminadas (gseq);
 CREATE INDEX IF NOT EXISTS idx_cajon_aperturas_fecha ON cajon_aperturas (created_at);

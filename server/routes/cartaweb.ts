@@ -15,11 +15,10 @@ import {
   marcarDevolucionHecha,
   rechazarPedidoWeb,
 } from '../services/cartaWeb/responderPedidosWeb.ts';
-import { facturasDePedido } from '../services/facturacion/facturacionService.ts';
 import { imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
 import { fallo, mensajeDe } from '../utils/fallo.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
-import { responderPedido } from './pedidosComun.ts';
+import { anunciarFacturas, responderPedido } from './pedidosComun.ts';
 
 export const cartaWebRouter = crearRouter();
 
@@ -57,9 +56,7 @@ cartaWebRouter.post('/pedidos/:id/rechazar', async (req, res) => {
     req.body?.motivo,
   );
   responderPedido(req, res, pedido);
-  for (const { id } of facturasDePedido(baseDe(req), pedido.id)) {
-    ioDe(req).emit('factura:cambiada', { factura_id: id, pedido_id: pedido.id });
-  }
+  anunciarFacturas(req, pedido.id);
 });
 
 cartaWebRouter.post('/devoluciones/:externoId/hecha', (req, res) => {

@@ -25,6 +25,11 @@ const CORRECCIONES: Record<string, { definicion?: string; datos: string }> = {
     datos: `UPDATE items_anulados SET impreso = 1 WHERE impreso = 0
       AND pedido_id IN (SELECT id FROM pedidos WHERE estado = 'entregado')`,
   },
+  'salidas_caja.factura_id': {
+    datos: `UPDATE salidas_caja SET factura_id = (SELECT id FROM fact_facturas
+        WHERE 'Devolución factura ' || numero_texto = concepto)
+      WHERE cierre_id IS NULL AND concepto LIKE 'Devolución factura %'`,
+  },
   'insumos.gestionar_stock': { datos: 'UPDATE insumos SET gestionar_stock = 1' },
 };
 

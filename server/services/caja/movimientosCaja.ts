@@ -9,6 +9,7 @@ import {
   type TipoMovimiento,
 } from '../../../comun/tipos/caja.ts';
 import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
+import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -81,9 +82,16 @@ export function crearMovimiento(db: Base, datos: DatosMovimiento): MovimientoCaj
 }
 
 /** Cash handed back for a cancelled invoice: it belongs to no device, so it leaves the base till. */
-export function apuntarDevolucion(db: Base, concepto: string, importe: number, nota: string): void {
-  db.sql.run`INSERT INTO salidas_caja (concepto, importe, nota, caja)
-    VALUES (${concepto}, ${importe}, ${nota}, ${cajaBase(db)})`;
+export function apuntarDevolucion(
+  db: Base,
+  { id, numero_texto }: Pick<FilaFactura, 'id' | 'numero_texto'>,
+  importe: number,
+  nota: string,
+): void {
+  if (importe <= 0) return;
+  const caja = cajaBase(db);
+  db.sql.run`INSERT INTO salidas_caja (concepto, importe, nota, caja, factura_id, tras_cierre)
+    VALUES (${`Devolución factura ${numero_texto}`}, ${importe}, ${nota}, ${caja}, ${id}, ${trasCierre(db, caja)})`;
 }
 
 /** The management web hears of the deletion through the copy that stays. */

@@ -3,7 +3,7 @@ import { DEVOLUCIONES, type FacturaCompleta } from '../../../comun/tipos/factura
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { hoyYMD } from '../../utils/fechas.ts';
-import { apuntarDevolucion } from '../caja/movimientosCaja.ts';
+import { devolverEfectivo } from '../caja/devoluciones.ts';
 import { leerAjustes } from './ajustes.ts';
 import { registrar } from './auditoria.ts';
 import { errorDatos } from './calculo.ts';
@@ -31,9 +31,7 @@ export function anular(
         desglose_json = '[]', anulada_at = datetime('now'), motivo = ${motivo}, devolucion = ${devolucion},
         updated_at = datetime('now')
       WHERE id = ${id}`;
-    if (devolucion === 'salida_caja' && total > 0) {
-      apuntarDevolucion(db, `Devolución factura ${factura.numero_texto}`, total, limpiar(motivo, 200));
-    }
+    if (devolucion === 'salida_caja') devolverEfectivo(db, factura, limpiar(motivo, 200));
     registrar(db, 'anular', factura, {
       motivo,
       antes,
