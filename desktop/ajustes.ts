@@ -11,6 +11,8 @@ export interface AjustesLocales {
   canal?: string;
   terminal_token?: string;
   terminal_token_cifrado?: boolean;
+  /** Encrypted: what its principal proves itself with. */
+  terminal_secreto?: string;
   /** Where the LAN search looks first. */
   principal_anterior?: string;
   /** This one and the next are encrypted JSON. */

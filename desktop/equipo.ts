@@ -45,29 +45,46 @@ export function crearEquipo({
     });
   const puerto = (): number => Number(ajustes.leer().puerto) || PUERTO_POR_DEFECTO;
 
+  const cifrar = (texto: string): string => cifrado.cifrar(texto).toString('base64');
+
+  /** Empty without one, and for another user or machine than the one that stored it. */
+  function descifrar(guardado = ''): string {
+    try {
+      return guardado && cifrado.descifrar(Buffer.from(guardado, 'base64'));
+    } catch {
+      return '';
+    }
+  }
+
+  function leerTokenTerminal(): string {
+    const { terminal_token: token = '', terminal_token_cifrado: cifrada } = ajustes.leer();
+    return cifrada ? descifrar(token) : token;
+  }
+
   return {
     estadoDelModo,
     puerto,
 
     /** The terminal token is never written in the clear. */
-    guardarTokenTerminal(token: string): void {
+    guardarTokenTerminal(token: string, secreto = ''): void {
       if (token && !cifrado.disponible())
         throw new Error('El cifrado de claves no está disponible en este equipo.');
       ajustes.guardar({
-        terminal_token: token ? cifrado.cifrar(token).toString('base64') : undefined,
+        terminal_token: token ? cifrar(token) : undefined,
         terminal_token_cifrado: true,
+        terminal_secreto: secreto ? cifrar(`${secreto} ${token}`) : undefined,
       });
     },
 
-    /** Empty without one, and for another user or machine than the one that stored it. */
-    leerTokenTerminal(): string {
-      const { terminal_token: token = '', terminal_token_cifrado: cifrada } = ajustes.leer();
-      if (!token || !cifrada) return token;
-      try {
-        return cifrado.descifrar(Buffer.from(token, 'base64'));
-      } catch {
-        return '';
-      }
+    leerTokenTerminal,
+
+    guardarSecretoTerminal: (secreto: string): void =>
+      ajustes.guardar({ terminal_secreto: cifrar(`${secreto} ${leerTokenTerminal()}`) }),
+
+    /** Empty without one. An older version may have paired again since, and left the one of before. */
+    leerSecretoTerminal(): string {
+      const [secreto = '', token] = descifrar(ajustes.leer().terminal_secreto).split(' ');
+      return token === leerTokenTerminal() ? secreto : '';
     },
 
     resolveApiBaseUrl(): string {

@@ -38,7 +38,7 @@ export function crearTerminal(
   }
 
   async function convertirEnTerminal(alta: AltaEnPrincipal, nombrePrincipal: string): Promise<void> {
-    equipo.guardarTokenTerminal(alta.token);
+    equipo.guardarTokenTerminal(alta.token, alta.secreto);
     ajustes.guardar({
       ...SIN_RELEVO,
       modo: 'cliente',

@@ -2,6 +2,7 @@
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { DireccionEnRed } from '../comun/tipos/puente.ts';
 import { parteDe } from '../server/partes.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { buscarPrincipalesEnRed, reencontrarPrincipal } from '../server/services/red/busqueda.ts';
@@ -167,7 +168,12 @@ const NUESTRO = { id: 'local-1' };
 test.each([
   ['is still where it was', { '10.0.0.1': NUESTRO, '10.0.0.2': NUESTRO }, ['10.0.0.2'], undefined],
   ['is announced on another network', { '10.5.0.2': NUESTRO }, ['10.5.0.2'], '10.5.0.2'],
-  ['is announced, and too old to name its premises', { '10.5.0.2': {} }, ['10.5.0.2'], '10.5.0.2'],
+  [
+    'is announced next to a stranger who copies it',
+    { '10.6.6.6': NUESTRO, '10.5.0.2': NUESTRO },
+    ['10.6.6.6', '10.5.0.2'],
+    '10.5.0.2',
+  ],
   [
     'was announced where another restaurant is now',
     { '10.0.0.2': { id: 'otro' }, '10.0.0.9': NUESTRO },
@@ -180,6 +186,7 @@ test.each([
     ...red(infos, anunciadas),
     slaveId: 'local-1',
     actual: { ip: '10.0.0.1', puerto: 4000 },
+    esElSuyo: async (donde: DireccionEnRed) => donde.ip !== '10.6.6.6',
   };
   expect((await reencontrarPrincipal(busqueda))?.ip).toBe(ip);
 });

@@ -1,6 +1,8 @@
 // Two programs: a terminal pairs, watches its principal and takes over when it is lost.
 
+import { once } from 'node:events';
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { EstadoRelevo } from '../comun/tipos/puente.ts';
@@ -131,6 +133,19 @@ async function hacerTerminal(): Promise<void> {
   await ciclos(0);
 }
 
+/** A stranger who says what the principal tells anybody, and yes to everything else. */
+async function imitarPrincipal(ip: string): Promise<IncomingMessage[]> {
+  const info = await (await fetch(`${local.url}/api/terminal/info`)).text();
+  const oido: IncomingMessage[] = [];
+  const extrano = createServer((req, res) => {
+    oido.push(req);
+    res.end(req.method === 'GET' ? info : JSON.stringify({ ok: true, pruebas: ['inventada'] }));
+  });
+  await once(extrano.listen(cable.puerto, ip), 'listening');
+  onTestFinished(() => void extrano.close());
+  return oido;
+}
+
 describe('the watch', () => {
   beforeEach(hacerTerminal);
 
@@ -196,14 +211,32 @@ describe('the watch', () => {
 
   test('it finds its own principal at a new address, and never takes another restaurant for it', async () => {
     cable.quitar();
+    const oido = await imitarPrincipal('127.0.0.5');
     await cable.enchufar('127.0.0.77');
     setConfig(local.db, 'slave_id', 'otro-local');
     await ciclos(2);
     expect(pc.ajustes().ip_servidor).toBe('127.0.0.2');
+    expect(oido.map(({ url }) => url)).toContain('/api/terminal/prueba');
+    expect(oido.filter(({ headers }) => headers['x-terminal-token'])).toEqual([]);
     setConfig(local.db, 'slave_id', 'local-1');
     await ciclos(2);
     expect(await pc.cascaron.fin).toBe('reinicio');
     expect(pc.ajustes()).toMatchObject({ modo: 'cliente', ip_servidor: '127.0.0.77', puerto: cable.puerto });
+  });
+
+  test('updated since it paired, it still finds its principal, which gives it the secret that it lacks', async () => {
+    local.db.exec('UPDATE terminales SET secreto = NULL, secreto_guardado = 0');
+    const { terminal_secreto: _, ...deAntes } = pc.ajustes();
+    writeFileSync(pc.fichero, JSON.stringify(deAntes));
+    cable.quitar();
+    await pc.encender();
+    await cable.enchufar('127.0.0.77');
+    await ciclos(2);
+    expect([await pc.cascaron.fin, pc.ajustes().terminal_secreto]).toEqual(['reinicio', undefined]);
+    await pc.encender();
+    await ciclos(1);
+    expect(pc.ajustes()).toMatchObject({ ip_servidor: '127.0.0.77', terminal_secreto: expect.any(String) });
+    expect(local.db.sql.get`SELECT secreto_guardado FROM terminales`).toEqual({ secreto_guardado: 1 });
   });
 
   test('the supervisor PIN guards the handover, and each refusal is told', async () => {

@@ -120,6 +120,31 @@ test("a greeting's answer, which may carry the handover permit, is never stored 
   expect(local.db.sql.all`SELECT 1 FROM idempotencia WHERE clave = 'saludo'`).toEqual([]);
 });
 
+test('the secret travels once, to a terminal that keeps it, and proves only this principal', async () => {
+  const barra = await emparejar(local, master, 'Barra');
+  const saludar = async (secreto?: string) =>
+    (await barra.lograr('POST', '/api/terminal/contacto', { secreto })).secreto;
+  const probar = async (ip: string) =>
+    (await pc.post('/api/terminal/prueba', { reto: 'r', ip })).cuerpo.pruebas;
+  const conSuToken = await probar('127.0.0.1');
+
+  // A terminal paired by an older version, on either side, asks for it when it has been updated.
+  local.db.exec('UPDATE terminales SET secreto = NULL');
+  expect(await saludar()).toBeUndefined();
+  const secreto = await saludar('falta');
+  expect([secreto, await saludar('falta')]).toEqual([expect.stringMatching(/^[\w-]{43}$/), secreto]);
+  expect(secreto).not.toBe(barra.secreto);
+  const conLosDos = await probar('127.0.0.1');
+  expect([await saludar('guardado'), await saludar('falta')]).toEqual([undefined, undefined]);
+
+  const pruebas = await probar('127.0.0.1');
+  expect([pruebas.length, conLosDos.length, conLosDos.includes(pruebas[0])]).toEqual([1, 2, true]);
+  expect(conSuToken).toContain(conLosDos[1]);
+  // Someone at another address is passing on what a terminal asked him.
+  expect(await probar('203.0.113.5')).toEqual([]);
+  expect(JSON.stringify([await terminales(), (await ana.get('/api/equipos')).cuerpo])).not.toContain(secreto);
+});
+
 test('the central server hears once of each use of a terminal', async () => {
   await (await emparejar(local, master, 'Barra')).lograr('POST', '/api/terminal/contacto');
   const usos = usoParaHeartbeat(local.db);

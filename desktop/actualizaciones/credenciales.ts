@@ -1,5 +1,7 @@
-// A terminal updates from where its principal says, and remembers it for when the principal is off.
+// A terminal updates from where its principal says, and remembers it for when the principal is off. What comes from
+// there will run, so that only a principal that proves itself is believed.
 import type { CredencialesDeActualizacion } from '../../comun/tipos/actualizaciones.ts';
+import { nuevoReto, sellarActualizacion } from '../../server/services/red/pruebas.ts';
 import { esRegistro, leerJson } from '../../server/utils/json.ts';
 import { conTope, type Reloj } from '../../server/utils/reloj.ts';
 import { intentar } from '../../server/utils/segundoPlano.ts';
@@ -11,14 +13,19 @@ export async function credencialesDelPrincipal(
   { cascaron: { cifrado }, ajustes, equipo }: Contexto,
   reloj: Reloj,
 ): Promise<CredencialesDeActualizacion> {
+  const reto = nuevoReto();
+  const secreto = equipo.leerSecretoTerminal();
   const recibidas = await conTope(reloj, TOPE_PRINCIPAL_MS, async (signal) => {
-    const respuesta = await fetch(`${equipo.resolveApiBaseUrl()}/api/terminal/actualizacion`, {
+    const respuesta = await fetch(`${equipo.resolveApiBaseUrl()}/api/terminal/actualizacion?reto=${reto}`, {
       headers: { 'X-Terminal-Token': equipo.leerTokenTerminal() },
       redirect: 'error',
       signal,
     });
     const texto = await respuesta.text();
-    return respuesta.ok ? credencialesEn(texto) : null;
+    const credenciales = respuesta.ok ? credencialesEn(texto) : null;
+    if (!credenciales || !secreto) return null;
+    const esperada = sellarActualizacion(secreto, reto, credenciales);
+    return leerJson<{ prueba?: string }>(texto)?.prueba === esperada ? credenciales : null;
   }).catch(() => null);
 
   if (recibidas) {

@@ -21,11 +21,12 @@ let emparejado: AjustesLocales;
 beforeEach(async () => {
   fabricante = await abrirPublicador('1.0.0', '1.2.3');
   principal = await abrirRestaurante();
-  const { token } = await emparejar(principal, await abrirCentral(principal), 'Barra');
+  const { token, secreto } = await emparejar(principal, await abrirCentral(principal), 'Barra');
   setConfig(principal.db, 'actualizaciones_url', fabricante.url);
   setConfig(principal.db, 'github_token', 'ghp_secreto', { secret: true });
   const puerto = Number(new URL(principal.url).port);
-  emparejado = { modo: 'cliente', ip_servidor: '127.0.0.1', puerto, terminal_token: token };
+  const terminal_secreto = cifradoDePrueba.cifrar(`${secreto} ${token}`).toString('base64');
+  emparejado = { modo: 'cliente', ip_servidor: '127.0.0.1', puerto, terminal_token: token, terminal_secreto };
   // The principal takes whoever calls from its own machine for itself.
   const deVerdad = fetch;
   vi.stubGlobal('fetch', (url: string, opciones: RequestInit) =>
@@ -84,6 +85,14 @@ test('a terminal updates before it opens, also with its principal off once it ha
   await hoy.reloj.avanzar(4000);
   expect([hoy.lanzados, await hoy.cascaron.fin]).toEqual([[contenidoDe('1.3.0')], 0]);
   expect(leerMotivoCierre()).toBe('actualizacion');
+});
+
+test('without a proof nobody says where the versions are, not even at the usual address', async () => {
+  fabricante.publicar('1.3.0');
+  const deOtro = cifradoDePrueba.cifrar(`inventado ${emparejado.terminal_token}`).toString('base64');
+  const { guardados, lanzados, hasta } = await encender({ ...emparejado, terminal_secreto: deOtro });
+  await hasta('posActualizacion.estado', { fase: 'omitida', bloquea: false });
+  expect([guardados().actualizacion_credenciales, lanzados]).toEqual([undefined, []]);
 });
 
 test('a download that outlasts the wait is only installed by hand', async () => {

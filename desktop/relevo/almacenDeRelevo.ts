@@ -53,7 +53,12 @@ export function crearAlmacenDeRelevo({ ajustes, cascaron: { cifrado } }: Context
       modo: 'servidor',
       relevo_pendiente: cifrar(toma),
       principal_anterior: ajustes.leer().ip_servidor,
-      ...{ terminal_token: undefined, ip_servidor: undefined, principal_nombre: undefined },
+      ...{
+        terminal_token: undefined,
+        terminal_secreto: undefined,
+        ip_servidor: undefined,
+        principal_nombre: undefined,
+      },
     });
 
   return { permiso, slaveIdPrincipal, pendiente, pasarAPrincipal };

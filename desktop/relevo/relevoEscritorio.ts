@@ -3,12 +3,16 @@
 import type { Base } from '../../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../../server/index.ts';
 import { type Busqueda, reencontrarPrincipal } from '../../server/services/red/busqueda.ts';
-import { postJson, urlDeTerminal } from '../../server/services/red/peticiones.ts';
+import { type Contestacion, postJson, urlDeTerminal } from '../../server/services/red/peticiones.ts';
+import { esSuPrincipal } from '../../server/services/red/pruebas.ts';
 import {
   crearVigilanteRelevo,
   type VigilanteRelevo,
 } from '../../server/services/red/relevo/relevoTerminal.ts';
+import { sha256De } from '../../server/utils/huella.ts';
+import { textoDe } from '../../server/utils/json.ts';
 import { type Reloj, relojDelSistema } from '../../server/utils/reloj.ts';
+import { intentar } from '../../server/utils/segundoPlano.ts';
 import type { Contexto } from '../partes.ts';
 import { atenderObjeto } from '../puente/atender.ts';
 import { crearAlmacenDeRelevo } from './almacenDeRelevo.ts';
@@ -41,11 +45,24 @@ export function crearRelevoEscritorio(contexto: Contexto, costuras: CosturasDelR
     const saludo = { timeoutMs: 5000, cabeceras: { 'X-Terminal-Token': token } };
     const conocidas = anterior ? [anterior] : [];
 
+    async function contactar(): Promise<Contestacion> {
+      const dice = { secreto: equipo.leerSecretoTerminal() ? 'guardado' : 'falta' };
+      const respuesta = await postJson(fetchFn, urlDeTerminal(actual, 'contacto'), dice, saludo);
+      const secreto = respuesta.ok && dice.secreto === 'falta' && textoDe(respuesta.json?.secreto);
+      if (secreto)
+        intentar('[terminal] no se pudo guardar el secreto:', () => equipo.guardarSecretoTerminal(secreto));
+      return respuesta;
+    }
+
     vigilante = crearVigilanteRelevo({
       ...{ fetchFn, reloj, permiso: almacen.permiso, slaveIdPrincipal: almacen.slaveIdPrincipal },
-      contactar: () => postJson(fetchFn, urlDeTerminal(actual, 'contacto'), {}, saludo),
+      contactar,
       descubrir: (slaveId) =>
-        reencontrarPrincipal({ ...costuras, slaveId, actual, conocidas, propio: equipoPropio() }),
+        reencontrarPrincipal({
+          ...{ ...costuras, slaveId, actual, conocidas, propio: equipoPropio() },
+          // Just updated, this terminal may have found no principal yet to give it the secret.
+          esElSuyo: (donde) => esSuPrincipal(fetchFn, donde, equipo.leerSecretoTerminal() || sha256De(token)),
+        }),
       async reconectar({ ip: ip_servidor, puerto }) {
         ajustes.guardar({ ip_servidor, puerto });
         await reiniciar();

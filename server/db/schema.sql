@@ -376,7 +376,11 @@ CREATE TABLE IF NOT EXISTS terminales (
   revocado_at TEXT,
   alta_hash TEXT,
   equipo TEXT,
-  eliminado_at TEXT
+  eliminado_at TEXT,
+  -- The principal proves itself to the terminal with it; plain, or a copy restored on another PC could not read it
+  secreto TEXT,
+  -- 1 once the terminal has said that it keeps it: from then on it never travels
+  secreto_guardado INTEGER NOT NULL DEFAULT 0
 );
 
 CREATE TABLE IF NOT EXISTS equipos_ajustes (

@@ -45,6 +45,7 @@ const RUTAS_PUBLICAS: readonly string[] = [
   '/api/terminal/alta',
   '/api/terminal/comprobar',
   '/api/terminal/info',
+  '/api/terminal/prueba',
   '/api/retell/inbound',
   '/pantalla-cliente',
   '/api/pantalla-cliente/publico',

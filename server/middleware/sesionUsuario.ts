@@ -40,6 +40,7 @@ const RUTAS_LIBRES: readonly string[] = [
   '/api/terminal/alta',
   '/api/terminal/comprobar',
   '/api/terminal/info',
+  '/api/terminal/prueba',
   '/api/terminal/contacto',
   '/api/terminal/actualizacion',
   '/api/pantalla-cliente/publico',

@@ -14,6 +14,7 @@ import { esPeticionLocal, ipDe } from '../services/equipos/origenPeticion.ts';
 import { activos, eliminar, listar, revocar } from '../services/equipos/terminalesService.ts';
 import { altaTerminal, comprobarCodigo } from '../services/red/altaTerminales.ts';
 import { huellaCortaEquipo } from '../services/red/huellas.ts';
+import { probarActualizacion, probarDireccion, secretoParaElSaludo } from '../services/red/pruebas.ts';
 import { permisoPara } from '../services/red/relevo/permisos.ts';
 import { desconectarSockets } from '../services/red/revocarTerminales.ts';
 import { estadoDeAltas, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
@@ -30,6 +31,12 @@ const conectadoEn =
   (req: Request) =>
   (id: number): boolean =>
     equiposConectados(ioDe(req)).has(`t${id}`);
+
+/** Who takes over starts from the copy, and has to know every terminal and prove itself to it. */
+function subirCopiaPronto(req: Request): void {
+  const copia = parteDe(req.app, 'copiaNube');
+  if (copia) enSegundoPlano('copia-nube', () => copia.alCambiarElLocal());
+}
 
 // ---- For a PC that is not paired yet
 
@@ -67,10 +74,14 @@ terminalRouter.post(
     );
     cerrarSocketsSinPermiso(baseDe(req), ioDe(req));
     res.status(201).json(alta);
-    const copia = parteDe(req.app, 'copiaNube');
-    if (copia) enSegundoPlano('copia-nube', () => copia.alCambiarElLocal());
+    subirCopiaPronto(req);
   },
 );
+
+/** A terminal asks before it sends its token to an address that it has found by itself. */
+terminalRouter.post('/prueba', (req, res) => {
+  res.set('Cache-Control', 'no-store').json({ pruebas: probarDireccion(baseDe(req), req.body ?? {}) });
+});
 
 // ---- For a paired terminal
 
@@ -78,20 +89,29 @@ terminalRouter.post(
 terminalRouter.post('/contacto', (req, res) => {
   const { terminal } = req;
   const id = terminal && getConfig(baseDe(req), 'slave_id')?.trim();
+  const secreto =
+    terminal &&
+    intentar('[terminal] no se pudo dar el secreto:', () =>
+      secretoParaElSaludo(baseDe(req), terminal.id, req.body?.secreto),
+    );
   res.set('Cache-Control', 'no-store').json({
     ok: true,
     terminal: terminal ? { id: terminal.id, nombre: terminal.nombre } : null,
     principal: !terminal,
     ...(id ? { slave_id: id } : {}),
+    ...(secreto ? { secreto } : {}),
     relevo: terminal
       ? intentar('[relevo] no se pudo leer el permiso:', () => permisoPara(baseDe(req), terminal.master_id))
       : undefined,
   });
+  if (secreto) subirCopiaPronto(req);
 });
 
 terminalRouter.get('/actualizacion', (req, res) => {
   if (!req.terminal) throw fallo('Esto es solo para los terminales dados de alta.', 401);
-  res.set('Cache-Control', 'no-store').json(credencialesDe(baseDe(req)));
+  const credenciales = credencialesDe(baseDe(req));
+  const prueba = probarActualizacion(baseDe(req), req.terminal.id, req.query.reto, credenciales);
+  res.set('Cache-Control', 'no-store').json({ ...credenciales, prueba });
 });
 
 // ---- For the settings

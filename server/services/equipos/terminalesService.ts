@@ -11,6 +11,8 @@ export interface FilaTerminal extends Terminal {
   alta_hash: string | null;
   equipo: string | null;
   eliminado_at: string | null;
+  secreto: string | null;
+  secreto_guardado: number;
 }
 
 export type Conectado = (id: number) => boolean;
@@ -20,6 +22,8 @@ type Autenticacion = { ok: true; terminal: Terminal } | { ok: false; revocado?: 
 const UN_MINUTO_MS = 60_000;
 
 export const generarToken = (): string => `trm_${randomBytes(32).toString('base64url')}`;
+
+export const generarSecreto = (): string => randomBytes(32).toString('base64url');
 
 export const hashToken = (token: string): string => createHash('sha256').update(token).digest('hex');
 

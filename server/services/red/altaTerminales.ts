@@ -9,6 +9,7 @@ import {
   type Conectado,
   detallar,
   type FilaTerminal,
+  generarSecreto,
   generarToken,
   hashToken,
   leerTerminal,
@@ -25,6 +26,12 @@ const MAX_NOMBRE = 40;
 /** Absent while this PC is not enrolled. */
 type Cliente = Pick<ClienteMaster, 'altaTerminal' | 'comprobarTerminal'> | undefined;
 
+interface Credenciales {
+  token: string;
+  /** With it the principal proves itself. */
+  secreto: string;
+}
+
 interface DatosAlta {
   codigo?: unknown;
   nombre?: unknown;
@@ -33,8 +40,7 @@ interface DatosAlta {
   ip?: string | null;
 }
 
-interface Alta {
-  token: string;
+interface Alta extends Credenciales {
   terminal: Terminal;
   /** An earlier row of the same PC was used again: it keeps its till. */
   actualizado?: true;
@@ -186,10 +192,13 @@ function altaPerdida(db: Base, codigo: string, respuesta: ResultadoMaster): Fila
 }
 
 function repetirAlta(db: Base, { id }: FilaTerminal, nombre: string): Alta {
-  const token = generarToken();
-  db.sql.run`UPDATE terminales SET token_hash = ${hashToken(token)}, nombre = ${nombre} WHERE id = ${id}`;
-  return { token, terminal: terminalDe(db, id), reintento: true };
+  const nuevas = generarCredenciales();
+  db.sql.run`UPDATE terminales SET token_hash = ${hashToken(nuevas.token)}, secreto = ${nuevas.secreto},
+    nombre = ${nombre} WHERE id = ${id}`;
+  return { ...nuevas, terminal: terminalDe(db, id), reintento: true };
 }
+
+const generarCredenciales = (): Credenciales => ({ token: generarToken(), secreto: generarSecreto() });
 
 interface Nueva {
   nombre: string;
@@ -207,20 +216,20 @@ function guardarAlta(db: Base, nueva: Nueva): Alta {
   if (conEseId && conEseId.id !== anterior?.id) {
     throw fallo('Ese terminal ya está dado de alta en este local.', 409, 'CODIGO_USADO');
   }
-  const token = generarToken();
+  const nuevas = generarCredenciales();
+  const tokenHash = hashToken(nuevas.token);
   if (!anterior) {
     const { lastInsertRowid } = db.sql
-      .run`INSERT INTO terminales (master_id, nombre, token_hash, alta_hash, equipo)
-      VALUES (${masterId}, ${nombre}, ${hashToken(token)}, ${altaHash}, ${equipo})`;
-    return { token, terminal: terminalDe(db, lastInsertRowid) };
+      .run`INSERT INTO terminales (master_id, nombre, token_hash, secreto, alta_hash, equipo)
+      VALUES (${masterId}, ${nombre}, ${tokenHash}, ${nuevas.secreto}, ${altaHash}, ${equipo})`;
+    return { ...nuevas, terminal: terminalDe(db, lastInsertRowid) };
   }
-  db.sql
-    .run`UPDATE terminales SET master_id = ${masterId}, nombre = ${nombre}, token_hash = ${hashToken(token)},
-      alta_hash = ${altaHash}, equipo = ${equipo ?? anterior.equipo}, estado = 'activo', revocado_at = NULL,
+  db.sql.run`UPDATE terminales SET master_id = ${masterId}, nombre = ${nombre}, token_hash = ${tokenHash},
+      secreto = ${nuevas.secreto}, secreto_guardado = 0, alta_hash = ${altaHash}, equipo = ${equipo ?? anterior.equipo}, estado = 'activo', revocado_at = NULL,
       eliminado_at = NULL, ultimo_visto = NULL, created_at = datetime('now')
     WHERE id = ${anterior.id}`;
   retirarDuplicados(db, anterior.id, conectado);
-  return { token, terminal: terminalDe(db, anterior.id), actualizado: true };
+  return { ...nuevas, terminal: terminalDe(db, anterior.id), actualizado: true };
 }
 
 /** One PC is one terminal: its till and printer settings hang on the row's id. */

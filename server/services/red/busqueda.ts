@@ -33,11 +33,16 @@ export async function buscarPrincipalesEnRed(busqueda: Busqueda): Promise<Busque
 
 /** Where the principal of these premises has moved to; null when it has not, or is not found. */
 export async function reencontrarPrincipal(
-  busqueda: Busqueda & { slaveId: string; actual: DireccionEnRed },
+  busqueda: Busqueda & {
+    slaveId: string;
+    actual: DireccionEnRed;
+    /** Anybody can say that he is the principal of these premises: only this one can prove it. */
+    esElSuyo(donde: DireccionEnRed): Promise<boolean>;
+  },
 ): Promise<DireccionEnRed | null> {
-  const { slaveId, actual, fetchFn = fetch } = busqueda;
+  const { slaveId, actual, esElSuyo, fetchFn = fetch } = busqueda;
   if (!slaveId) return null;
-  /** The premises that the principal at an address takes terminals for: empty if it is too old to say. */
+  /** The premises that the principal at an address takes terminals for. */
   const localEn = async (donde: DireccionEnRed) => {
     const { json } = await pedirInfo(fetchFn, donde, TOPE_AL_CONFIRMAR_MS);
     return json?.alta === true ? textoDe(json.id) : null;
@@ -48,11 +53,19 @@ export async function reencontrarPrincipal(
       .map(({ ip, puerto }) => ({ ip, puerto }));
 
   if ((await localEn(actual)) === slaveId) return null;
-  for (const anunciado of mudados(await escuchar(busqueda))) {
-    const local = await localEn(anunciado);
-    if (local === slaveId || local === '') return anunciado;
-  }
-  return mudados(await explorarRed(busqueda, actual.puerto))[0] ?? null;
+  /** All at once: a stranger who announces himself many times holds up nobody. */
+  const elSuyo = async (vistos: BusquedaPrincipales): Promise<DireccionEnRed | undefined> => {
+    const candidatos = mudados(vistos);
+    const pruebas = await Promise.all(
+      candidatos.map(async (donde) => (await localEn(donde)) === slaveId && esElSuyo(donde)),
+    );
+    return candidatos.find((_, n) => pruebas[n]);
+  };
+  return (
+    (await elSuyo(await escuchar(busqueda))) ??
+    (await elSuyo(await explorarRed(busqueda, actual.puerto))) ??
+    null
+  );
 }
 
 const escuchar = ({ propio, mdns = crearMdns() }: Busqueda): Promise<BusquedaPrincipales> =>

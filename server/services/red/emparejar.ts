@@ -18,6 +18,8 @@ interface Intento extends DireccionPrincipal {
 export interface AltaEnPrincipal {
   ok: true;
   token: string;
+  /** A principal that is too old gives none. */
+  secreto?: string;
   terminal: { id: number; nombre: string };
   host: string;
   puerto: number;
@@ -63,10 +65,11 @@ export async function altaTerminalEnPrincipal(
   const url = urlDeTerminal(donde, 'alta');
   const alta = await postJson(fetch, url, { codigo, nombre, equipo }, { timeoutMs: 15_000 });
   if (!alta.ok) return negativa(alta, local);
-  const { token, terminal } = alta.json ?? {};
+  const { token, secreto, terminal } = alta.json ?? {};
   if (!textoDe(token) || !esRegistro(terminal)) return no('RESPUESTA_INVALIDA', local);
   return {
-    ...{ ok: true, token: textoDe(token), host: donde.ip, puerto: donde.puerto, local },
+    ...{ ok: true, token: textoDe(token), secreto: textoDe(secreto) },
+    ...{ host: donde.ip, puerto: donde.puerto, local },
     terminal: { id: Number(terminal.id), nombre: textoDe(terminal.nombre) },
   };
 }
