@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { abrirEnCadaPrueba, ana, carta, imprenta, local } from './escena.ts';
+import { ponerEnTurno, REPARTIDORES, sacar } from './reparto.ts';
 
 abrirEnCadaPrueba();
 beforeEach(() => setConfig(local.db, 'impresora_nombre', 'Tickets'));
@@ -65,6 +66,18 @@ test('a payment at a PC opens the drawer and prints one ticket, which carries it
   expect(await papeles()).toEqual([0, []]);
   await ana.cobrarParte(retenido.id, 'tarjeta', { importe: 150 });
   expect(await papeles()).toEqual([0, ['00002']]);
+
+  const enReparto = await ana.crearPedido({
+    tipo: 'delivery',
+    direccion: 'Calle Mayor 5',
+    cobrar_antes_de_imprimir: true,
+    items,
+  });
+  const repartidor = await ponerEnTurno('Eva');
+  await sacar(enReparto.id, repartidor);
+  await papeles();
+  await ana.lograr('POST', `${REPARTIDORES}/${repartidor}/vuelta`);
+  expect(await papeles()).toEqual([0, ['00003']]);
 
   // A phone, or anyone from outside, prints nothing here.
   const deMovil = await ana.crearPedido({ items });

@@ -4,7 +4,7 @@ import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { sinClave } from '../db/claveDePeticion.ts';
 import { abrirPorCobro } from '../services/caja/cajonService.ts';
-import { antesDeCobrar, cobrarParte, deshacerCobros, trasCobrar } from '../services/caja/cobrarPedido.ts';
+import { cobrarParte, deshacerCobros, trasCobrar } from '../services/caja/cobrarPedido.ts';
 import {
   cancelarCobroQr,
   estadoDePago,
@@ -28,27 +28,23 @@ export const pedidosCobrosRouter = crearRouter();
 
 pedidosCobrosRouter.post('/:id/marcar-pagado', (req, res) => {
   const db = baseDe(req);
-  const { pendiente, conSuTicket } = antesDeCobrar(db, idDe(req));
+  const pendiente = estadoDePago(db, idDe(req))?.pendiente ?? 0;
   const pedido = marcarPagado(db, idDe(req));
   anunciar(req, pedido);
   res.json(pedido);
   if (pendiente > 0) abrirCajon(req, pedido.id, pendiente);
-  const conTicket = pendiente > 0 && !conSuTicket && esDesdeUnPc(req);
-  trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket });
+  trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket: pendiente > 0 && esDesdeUnPc(req) });
 });
 
 pedidosCobrosRouter.post('/:id/cobros', (req, res) => {
   const db = baseDe(req);
-  const { conSuTicket } = antesDeCobrar(db, idDe(req));
   const { importe, lineas, metodo, comensal } = req.body ?? {};
   const parte = cobrarParte(db, idDe(req), { importe, lineas, metodo, comensal });
   const { pedido, cobro, liquidada } = parte;
   anunciar(req, pedido, { conRepartidor: liquidada });
   res.status(201).json(parte);
   if (cobro?.metodo === 'efectivo') abrirCajon(req, pedido.id, cobro.importe);
-  if (!liquidada) return;
-  const conTicket = !conSuTicket && esDesdeUnPc(req);
-  trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket });
+  if (liquidada) trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket: esDesdeUnPc(req) });
 });
 
 /** The payment may have freed the order's driver. */

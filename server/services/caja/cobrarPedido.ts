@@ -8,20 +8,7 @@ import { imprimirTicketDeCobro } from '../impresion/momentosImpresion.ts';
 import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { intentarFacturar } from '../verifactu/facturaService.ts';
-import {
-  type DatosDeCobro,
-  deshacerCobro,
-  deshacerTodosLosCobros,
-  estadoDePago,
-  registrarCobro,
-} from './cobrosService.ts';
-
-/** What an order owes, and whether being paid will make it print its own ticket, before it is charged. */
-export function antesDeCobrar(db: Base, pedidoId: number): { pendiente: number; conSuTicket: boolean } {
-  const retenido = db.sql.get`SELECT 1 FROM pedidos
-    WHERE id = ${pedidoId} AND cocina_retenida = 1 AND origen = 'tpv'`;
-  return { pendiente: estadoDePago(db, pedidoId)?.pendiente ?? 0, conSuTicket: retenido !== undefined };
-}
+import { type DatosDeCobro, deshacerCobro, deshacerTodosLosCobros, registrarCobro } from './cobrosService.ts';
 
 /** One part; an order that it settles may be finished too. */
 export function cobrarParte(db: Base, pedidoId: number, datos: DatosDeCobro): ParteCobrada {
@@ -53,9 +40,12 @@ export function trasCobrar(
   { id, metodo_pago }: Pick<PedidoCompleto, 'id' | 'metodo_pago'>,
   { conTicket = false }: { conTicket?: boolean } = {},
 ): void {
+  // A counter order that waited for its payment prints its own ticket as it is released.
+  const conElSuyo = db.sql.get`SELECT 1 FROM pedidos
+    WHERE id = ${id} AND cocina_retenida = 1 AND origen = 'tpv'`;
   enElActo('factura', async () => {
     await intentarFacturar(db, io, id, metodo_pago ?? 'efectivo');
-    if (conTicket) await imprimirTicketDeCobro(db, io, id, port);
+    if (conTicket && !conElSuyo) await imprimirTicketDeCobro(db, io, id, port);
   });
   enElActo('impresion-cocinas', () => soltarCocinaSiPagado(db, io, id, port));
 }

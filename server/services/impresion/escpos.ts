@@ -25,8 +25,21 @@ const EURO = Buffer.from([ESC, 0x74, 19, 0xd5, ESC, 0x74, 2]);
 /** Names and notes come from outside: a control character in them must never act as a command. */
 const SIN_ORDENES = /[^\P{Cc}\t\n\r]/gu;
 
+/** Signs that phones and word processors write by themselves and the printer's table lacks. */
+const TIPOGRAFICOS: readonly [RegExp, string][] = [
+  [/[\u2018-\u201B\u2032]/g, "'"],
+  [/[\u201C-\u201F\u2033]/g, '"'],
+  [/[\u2010-\u2015\u2212]/g, '-'],
+  [/\u2026/g, '...'],
+  [/\u2022/g, '·'],
+  [/[\u2000-\u200A\u202F]/g, ' '],
+];
+
+const enLlano = (contenido: string): string =>
+  TIPOGRAFICOS.reduce((escrito, [signo, llano]) => escrito.replace(signo, llano), contenido);
+
 export function texto(contenido: string): Buffer {
-  const trozos = contenido
+  const trozos = enLlano(contenido)
     .replace(SIN_ORDENES, '')
     .split('€')
     .map((trozo) => iconv.encode(trozo, 'cp850'));
@@ -65,7 +78,8 @@ export function envolver(
     if (abierta !== null) lineas.push(abierta);
     abierta = null;
   };
-  for (const pieza of conGrupos ? piezasDe(contenido, hueco) : contenido.split(/\s+/)) {
+  const llano = enLlano(contenido);
+  for (const pieza of conGrupos ? piezasDe(llano, hueco) : llano.split(/\s+/)) {
     let resto = pieza;
     while (resto.length > hueco) {
       cerrar();

@@ -207,6 +207,7 @@ test('text reaches the printer in its own table, and never as a command', () => 
     ['áéíóúñÑªº', 'a082a1a2a3a4a5a6a7'],
     ['5 €\n', '35201b7413d51b74020a'],
     ['→\u001bp0', '3f7030'],
+    ['L’H “a” – b…', Buffer.from('L\'H "a" - b...').toString('hex')],
   ];
   for (const [escrito, hex] of casos) expect(escpos.texto(escrito).toString('hex'), escrito).toBe(hex);
   expect([20, -3, 300, 7.5].map((puntos) => escpos.avanzarPuntos(puntos)[2])).toEqual([20, 0, 255, 8]);

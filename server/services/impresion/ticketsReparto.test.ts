@@ -210,6 +210,8 @@ Impreso: 5/4/26, 20:31`);
   expect(textos(lineasMovimientoCaja({ ...ticket, movimiento: entrega }))).toMatch(
     /ENTREGA DE REPARTIDOR[\s\S]*Repartidor: Eva\nLo anota: Ana/,
   );
+  const salida = { ...entrega, tipo: 'salida' as const };
+  expect(textos(lineasMovimientoCaja({ ...ticket, movimiento: salida }))).toMatch(/Eva\nLo anota: Ana/);
 });
 
 test('two texts that do not fit on a line keep the amount whole', () => {

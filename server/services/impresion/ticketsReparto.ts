@@ -193,8 +193,9 @@ export function lineasMovimientoCaja(ticket: TicketDeMovimiento): LineaTicket[] 
   const { local, movimiento, cajaNombre, equipoNombre, impreso = nowUtc() } = ticket;
   const { tipo, proveedor, cierre } = movimiento;
   const esEntrada = tipo === 'entrada';
-  const esEntrega = esEntrada && movimiento.repartidor_id !== null;
-  const quien = esEntrega ? 'Lo anota' : esEntrada ? 'Mete el dinero' : 'Saca el dinero';
+  const conRepartidor = movimiento.repartidor_id !== null;
+  const esEntrega = esEntrada && conRepartidor;
+  const quien = conRepartidor ? 'Lo anota' : esEntrada ? 'Mete el dinero' : 'Saca el dinero';
   return [
     centrada(DOBLE),
     ...envolverTicket(local.nombre || 'Tavol').map(titular),
