@@ -121,6 +121,25 @@ test('an addition that comes before the order’s own ticket takes nothing off i
   expect(await marcado(id)).toBe(false);
 });
 
+test('an allergy declared with an addition joins those of the account before its ticket prints', async () => {
+  const { id } = await ana.crearPedido({
+    evento: 'cumpleanos',
+    evento_nombre: 'Lola',
+    alergias: ['huevo'],
+    items: [],
+  });
+  const items = [{ producto_id: carta.burger.id }];
+  await ana.lograr('POST', `/api/pedidos/${id}/anadir`, { items, alergias: ['Trigo', 'huevo'] });
+  await ana.lograr('POST', `/api/pedidos/${id}/anadir`, { items });
+  expect((await ana.pedido(id)).alergias).toEqual(['huevo', 'gluten']);
+  await local.todoHecho();
+  const papeles = imprenta.salidas('Plancha').map(({ texto }) => texto.replace(/\s+/g, ' '));
+  expect(papeles).toEqual([
+    expect.stringContaining('ALERGIA: HUEVO, GLUTEN'),
+    expect.stringContaining('ALERGIA: HUEVO, GLUTEN'),
+  ]);
+});
+
 test('a waiter’s ticket that failed stays marked after he closes the order', async () => {
   imprenta.impresoras([]);
   const { id } = await ana.crearPedido({

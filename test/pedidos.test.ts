@@ -50,6 +50,21 @@ test('an order is priced by the menu, numbered, taken off the stock and told to 
   expect(await pantalla.espera('pedido:nuevo')).toEqual(pedido);
 });
 
+test('a menu warns of what was chosen in it, and of nothing else', async () => {
+  const bebida = opcion(carta.menu, 'Bebida', 'Agua');
+  const conPlato = (...selecciones: number[]) =>
+    ana.crearPedido({
+      alergias: ['gluten'],
+      items: [{ producto_id: carta.menu.id, selecciones: [...selecciones, bebida] }],
+    });
+  const hamburguesa = [opcion(carta.menu, 'Plato', 'Hamburguesa'), opcion(carta.menu, 'Punto', 'Muy hecha')];
+  expect(await conPlato(...hamburguesa)).toMatchObject({
+    avisos_alergenos: [{ producto: 'Menú del día', alergenos: ['gluten'] }],
+    items: [{ alergenos: ['gluten', 'lacteos'], alergia_cliente: true }],
+  });
+  expect((await conPlato(opcion(carta.menu, 'Plato', 'Ensalada'))).avisos_alergenos).toEqual([]);
+});
+
 test('a refused order leaves nothing behind', async () => {
   local.db.sql.run`UPDATE productos SET disponible = 0 WHERE id = ${carta.agua.id}`;
   const linea = { producto_id: carta.cola.id };

@@ -155,6 +155,8 @@ export interface LineaPedido extends FilaLinea, DatosDeProducto {
   cocina_prestada?: boolean;
   /** Positions of the note's parts chosen in an extras step; in the full order only. */
   partes_extra?: number[];
+  /** Those chosen in any other step. */
+  partes_elegidas?: number[];
 }
 
 /** A line taken off the order; it counts nowhere and can be brought back once. */
@@ -167,6 +169,7 @@ export interface LineaAnulada
   created_at: string;
   cocina: number | null;
   partes_extra?: number[];
+  partes_elegidas?: number[];
 }
 
 export interface AvisoAlergenos {

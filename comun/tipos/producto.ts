@@ -56,8 +56,9 @@ export interface OpcionDeGrupo {
   /** Stock article chosen by hand, "ninguno", or null. */
   articulo: string | null;
   articulo_sugerido: string | null;
-  /** Ingredients of the linked product, on product records only. */
+  /** Ingredients and allergens of the linked product, on product records only. */
   ingredientes?: string[];
+  alergenos?: string[];
 }
 
 /** One step of a product. */

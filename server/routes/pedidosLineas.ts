@@ -42,9 +42,9 @@ pedidosLineasRouter.post('/:id/items', (req, res) => {
 });
 
 pedidosLineasRouter.post('/:id/anadir', (req, res) => {
-  const { items, extras } = req.body ?? {};
+  const { items, extras, alergias } = req.body ?? {};
   const canal = canalDePeticion(req, 'barra');
-  const { pedido, anadidos } = anadirALaCuenta(baseDe(req), idDe(req), { items, extras, canal });
+  const { pedido, anadidos } = anadirALaCuenta(baseDe(req), idDe(req), { items, extras, alergias, canal });
   responderPedido(req, res, pedido, 201);
   if (anadidos.length) imprimirAnadido(req, pedido);
 });

@@ -7,10 +7,12 @@ import {
   normalizarAlergias,
   ordenarAlergenos,
 } from '../../../comun/alergenos.ts';
-import type { AvisoAlergenos } from '../../../comun/tipos/pedido.ts';
+import type { AvisoAlergenos, FilaLinea } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
+import { leerDetalleGuardado } from './detalleGuardado.ts';
+import { numeroDe } from './idsEstables.ts';
 
 /** The recognised keys, in the official order; refuses a value that names none of the fourteen. */
 export function normalizarAlergenos(valor: unknown): ClaveAlergeno[] {
@@ -45,6 +47,21 @@ export function alergenosDeProductos(db: Base, ids: readonly number[]): Map<numb
   return new Map(
     [...porProducto].map(([id, suyos]) => [id, ordenarAlergenos(suyos.map((fila) => fila.alergeno))]),
   );
+}
+
+/** What one unit of each line holds: the allergens of its product and of those chosen in its options. */
+export function crearAlergenosDeLinea<L extends Pick<FilaLinea, 'producto_id' | 'detalle_json'>>(
+  db: Base,
+  lineas: readonly L[],
+): (linea: L) => ClaveAlergeno[] {
+  const contenidos = alergenosDeProductos(db, [...new Set(lineas.flatMap(productosDeLinea))]);
+  return (linea) => ordenarAlergenos(productosDeLinea(linea).flatMap((id) => contenidos.get(id) ?? []));
+}
+
+function productosDeLinea({ producto_id, detalle_json }: Pick<FilaLinea, 'producto_id' | 'detalle_json'>) {
+  const opciones = leerDetalleGuardado(detalle_json)?.opciones;
+  const elegidos = Array.isArray(opciones) ? opciones : [];
+  return [producto_id, ...elegidos.flatMap((opcion) => numeroDe(opcion?.producto_id, 'p') ?? [])];
 }
 
 /** The text that an order stores, or null when nothing was declared. */

@@ -13,8 +13,6 @@ import { type Base, lista } from '../../db/sqlite.ts';
 import { extrasDeFamilias } from './extrasDeFamilia.ts';
 import { ingredientesDeProductos } from './ingredientesService.ts';
 
-export { crearPartesDeExtras } from './partesDeExtras.ts';
-
 interface ExtraPedido {
   texto: string;
   veces: number;

@@ -4,7 +4,7 @@ import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { detalleDeLinea } from './detalleLinea.ts';
 import { separarOpcionesDeNotas } from './notaDeVoz.ts';
-import { crearPartesDeExtras } from './partesDeExtras.ts';
+import { crearPartesDePasos } from './partesDePasos.ts';
 import {
   type AvisoSin,
   type CamposDeLinea,
@@ -275,7 +275,7 @@ describe('the detail of a line', () => {
     });
   });
 
-  test('tells which parts of the note were chosen in an extras step', () => {
+  test('tells which parts of the note were chosen in an extras step, and which in another', () => {
     const textos = (...lista: string[]) => lista.map((texto) => ({ texto }));
     const completo = producto('Completo', 700, [
       { nombre: 'Elige tu carne', opciones: textos('Lomo', 'Pollo') },
@@ -297,8 +297,11 @@ describe('the detail of a line', () => {
     const { notas, detalle } = precioYNotasDeLinea(db, completo, { selecciones, notas: 'sin lechuga' });
     const linea = { producto_id: completo.id, notas, detalle_json: JSON.stringify(detalle) };
     expect(notas).toBe('Lomo, Bacón x2, Lomo, sin lechuga');
-    const partesDeExtras = crearPartesDeExtras(db, [linea.producto_id]);
-    expect(partesDeExtras(linea)).toEqual([1, 2]);
-    expect(partesDeExtras({ ...linea, detalle_json: null })).toEqual([1]);
+    const partesDePasos = crearPartesDePasos(db, [linea.producto_id]);
+    expect(partesDePasos(linea)).toEqual({ partes_extra: [1, 2], partes_elegidas: [0] });
+    expect(partesDePasos({ ...linea, detalle_json: null })).toEqual({
+      partes_extra: [1],
+      partes_elegidas: [],
+    });
   });
 });

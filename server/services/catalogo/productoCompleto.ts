@@ -21,11 +21,14 @@ export function completarProductos(db: Base, filas: readonly Producto[]): Produc
   const ids = filas.map((fila) => fila.id);
   const opciones = opcionesDeProductos(db, ids);
   const grupos = gruposDeProductos(db, ids);
-  const ingredientes = ingredientesDeProductos(db, [...new Set([...ids, ...enlazados(grupos.values())])]);
-  const alergenos = alergenosDeProductos(db, ids);
+  const conEnlazados = [...new Set([...ids, ...enlazados(grupos.values())])];
+  const ingredientes = ingredientesDeProductos(db, conEnlazados);
+  const alergenos = alergenosDeProductos(db, conEnlazados);
   const extras = extrasDeProductos(db, ids);
   for (const opcion of [...grupos.values()].flat().flatMap((grupo) => grupo.opciones)) {
-    if (opcion.producto_id !== null) opcion.ingredientes = ingredientes.get(opcion.producto_id) ?? [];
+    if (opcion.producto_id === null) continue;
+    opcion.ingredientes = ingredientes.get(opcion.producto_id) ?? [];
+    opcion.alergenos = alergenos.get(opcion.producto_id) ?? [];
   }
   return filas.map((fila) => ({
     ...fila,

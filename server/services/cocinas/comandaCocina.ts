@@ -9,7 +9,7 @@ import { modificacionesDeCocina } from './modificacionesCocina.ts';
 import { esInterna, type LineaDeComanda, restoDeComanda, rolEnSigue, sinCocinaConAjustes } from './sigue.ts';
 
 export type LineaImpresa = LineaDeComanda &
-  Pick<LineaPedido, 'cantidad' | 'notas' | 'producto_familia_orden' | 'partes_extra'>;
+  Pick<LineaPedido, 'cantidad' | 'notas' | 'producto_familia_orden' | 'partes_extra' | 'partes_elegidas'>;
 
 export type PedidoDeComanda = Pick<
   PedidoCompleto,
@@ -179,7 +179,9 @@ function filasDeLinea(linea: LineaImpresa): Fila[] {
     .envolver(`${cantidad} ${plato}`, ANCHO_GRANDE - 1, { sangria: ' '.repeat(SANGRIA) })
     // Wrapping makes one blank of two: the second one after the quantity comes now.
     .map((texto, i): Fila => ({ texto: i ? texto : texto.replace(' ', '  ') }));
-  const modificaciones = dictada ? [] : modificacionesDeCocina(notas, linea.partes_extra);
+  const modificaciones = dictada
+    ? []
+    : modificacionesDeCocina(notas, linea.partes_extra, linea.partes_elegidas);
   return [
     ...nombre,
     ...modificaciones.flatMap(({ texto, sangria }, cual) =>

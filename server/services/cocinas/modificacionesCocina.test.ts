@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import { modificacionesDeCocina } from './modificacionesCocina.ts';
 
-const leer = (nota: string, partesExtra: number[] = []): string[] =>
-  modificacionesDeCocina(nota, partesExtra).map(({ texto, sangria }) => ' '.repeat(sangria - 3) + texto);
+const leer = (nota: string, ...partes: number[][]): string[] =>
+  modificacionesDeCocina(nota, ...partes).map(({ texto, sangria }) => ' '.repeat(sangria - 3) + texto);
 
-it.each<[nota: string, filas: string[], partesExtra?: number[]]>([
+it.each<[nota: string, filas: string[], partesExtra?: number[], partesElegidas?: number[]]>([
   ['Grande, sin cebolla, extra bacón +1,20 €', ['(Grande)', '- CEBOLLA', '+ BACÓN']],
   // Removals come before extras, whatever the note says.
   ['extra anchoas +1,60 €, sin cebolla', ['- CEBOLLA', '+ ANCHOAS']],
@@ -38,6 +38,8 @@ it.each<[nota: string, filas: string[], partesExtra?: number[]]>([
     ],
     [1, 2, 4],
   ],
-])('the kitchen reads «%s»', (nota, filas, partesExtra) => {
-  expect(leer(nota, partesExtra)).toEqual(filas);
+  // A size of that name is no extra; what was typed by hand still is.
+  ['Extra grande, sin sal, extra queso', ['(Extra grande)', '- SAL', '+ QUESO'], [], [0, 1]],
+])('the kitchen reads «%s»', (nota, filas, partesExtra = [], partesElegidas = []) => {
+  expect(leer(nota, partesExtra, partesElegidas)).toEqual(filas);
 });

@@ -13,6 +13,8 @@ interface Modificacion {
 interface Parte {
   texto: string;
   tipo: 'eleccion' | 'quitado' | 'extra';
+  /** Its name says what it is, also when it holds the word «extra». */
+  talCual?: boolean;
 }
 
 const SANGRIA = 3;
@@ -23,12 +25,21 @@ const QUITADO_DE_OPCION = /^(.*\S)\s*\(([^()]*)\)$/;
 /** Chosen in a step of one half; what concerns the whole pizza is written in lower case. */
 const DE_SU_MITAD = /^[A-ZÁÉÍÓÚÑ]/;
 
-/** `partesExtra`: positions of the parts chosen in an extras step, which always get their «+». */
+/**
+ * Positions of the parts chosen in an extras step, which always get their «+», and of those chosen in any other,
+ * which get none by their name.
+ */
 export function modificacionesDeCocina(
   notas: string | null,
   partesExtra: readonly number[] = [],
+  partesElegidas: readonly number[] = [],
 ): Modificacion[] {
-  const partes = partesDeNota(notas).map((texto, i) => leerParte(colapsar(texto), partesExtra.includes(i)));
+  const partes = partesDeNota(notas).map((escrita, i): Parte => {
+    const texto = colapsar(escrita);
+    return partesElegidas.includes(i) && !/^(?:[+-]|sin\s)/i.test(texto)
+      ? { texto, tipo: 'eleccion', talCual: true }
+      : leerParte(texto, partesExtra.includes(i));
+  });
   const elecciones = partes.filter(({ tipo }) => tipo === 'eleccion');
   const colgados = new Map<Parte, Parte[]>();
   const sueltas = partes.flatMap((parte): Parte[] => {
@@ -64,9 +75,9 @@ function leerParte(texto: string, deExtras: boolean): Parte {
   return { texto: deExtras && !signoCocina(texto) ? `+ ${texto}` : texto, tipo: 'eleccion' };
 }
 
-function redactar({ texto, tipo }: Parte): string {
+function redactar({ texto, tipo, talCual }: Parte): string {
   const limpio = colapsar(sinImporte(texto).replace(/[()]/g, ' '));
-  return signoCocina(limpio) ?? `(${tipo === 'eleccion' ? limpio : limpio.toUpperCase()})`;
+  return (!talCual && signoCocina(limpio)) || `(${tipo === 'eleccion' ? limpio : limpio.toUpperCase()})`;
 }
 
 /** «Extra de queso» gives «+ QUESO», «sin cebolla» «- CEBOLLA»; null for what is written whole. */

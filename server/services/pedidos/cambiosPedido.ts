@@ -1,10 +1,11 @@
 // What changes in an order besides its state and its lines.
-import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import { normalizarAlergias } from '../../../comun/alergenos.ts';
+import type { FilaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { numeroDe, sinValor, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
-import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
+import { alergiasDePedido, alergiasParaGuardar } from '../catalogo/alergenosService.ts';
 import { normalizarMesa } from '../config/mesasService.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
 import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
@@ -84,7 +85,15 @@ export const cambiarCamarero = (db: Base, pedidoId: number, valor: unknown): Ped
   });
 
 export const actualizarAlergias = (db: Base, pedidoId: number, alergias: unknown): PedidoCompleto =>
-  cambiarPedido(db, pedidoId, ({ id }) => {
-    db.sql.run`UPDATE pedidos SET alergias = ${alergiasParaGuardar(alergias)}, updated_at = datetime('now')
-      WHERE id = ${id}`;
-  });
+  cambiarPedido(db, pedidoId, ({ id }) => guardarAlergias(db, id, alergias));
+
+/** Those that the order has stay. Runs inside the caller's transaction. */
+export function sumarAlergias(db: Base, pedido: FilaPedido, nuevas: unknown): void {
+  const declaradas = normalizarAlergias(nuevas);
+  if (declaradas.length) guardarAlergias(db, pedido.id, [...alergiasDePedido(pedido), ...declaradas]);
+}
+
+function guardarAlergias(db: Base, pedidoId: number, alergias: unknown): void {
+  db.sql.run`UPDATE pedidos SET alergias = ${alergiasParaGuardar(alergias)}, updated_at = datetime('now')
+    WHERE id = ${pedidoId}`;
+}

@@ -10,6 +10,7 @@ import { corregirRebajada } from '../facturacion/cuentaReabierta.ts';
 import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
 import { registrarLinea } from './anulacionesService.ts';
 import { cambiarPedido, exigirPedido, exigirSinPagar, pedidoAbierto } from './cambiarPedido.ts';
+import { sumarAlergias } from './cambiosPedido.ts';
 import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
 import {
@@ -42,13 +43,18 @@ export function agregarItem(
 export function anadirALaCuenta(
   db: Base,
   pedidoId: number,
-  { items, extras, canal = null }: { items?: unknown; extras?: unknown; canal?: Canal | null },
+  {
+    items,
+    extras,
+    alergias,
+    canal = null,
+  }: { items?: unknown; extras?: unknown; alergias?: unknown; canal?: Canal | null },
 ): { pedido: PedidoCompleto; anadidos: Anadido[] } {
   const { id } = pedidoAbierto(db, pedidoId, 'añadir productos');
   const costes = normalizarExtras(extras);
   const lineas = leerLineas(items);
   if (!lineas.length && !costes.length) throw fallo('No hay nada que añadir', 400);
-  return anadir(db, id, { lineas, costes, canal });
+  return anadir(db, id, { lineas, costes, alergias, canal });
 }
 
 export function agregarCosteExtra(db: Base, pedidoId: number, coste: unknown): PedidoCompleto {
@@ -63,13 +69,15 @@ function anadir(
   {
     lineas = [],
     costes = [],
+    alergias,
     canal = null,
-  }: { lineas?: LineaPedida[]; costes?: CosteExtra[]; canal?: Canal | null },
+  }: { lineas?: LineaPedida[]; costes?: CosteExtra[]; alergias?: unknown; canal?: Canal | null },
 ): { pedido: PedidoCompleto; anadidos: Anadido[] } {
   const anadidos: Anadido[] = [];
   const pedido = cambiarPedido(db, pedidoId, (abierto) => {
     const { id } = abierto;
     exigirSinPagar(abierto, 'añadir productos');
+    sumarAlergias(db, abierto, alergias);
     for (const linea of lineas) anadidos.push(anadirLinea(db, id, linea ?? {}, canal));
     for (const coste of costes) insertarCosteExtra(db, id, coste);
     recalcularTotal(db, id);

@@ -1,4 +1,5 @@
 // The one shape in which an order leaves this area. A list of orders takes as many queries as one order.
+import { ordenarAlergenos } from '../../../comun/alergenos.ts';
 import type { Cliente } from '../../../comun/tipos/cliente.ts';
 import type {
   AvisoAlergenos,
@@ -17,9 +18,9 @@ import type {
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { adjuntarCobrado } from '../caja/cuentaPedido.ts';
-import { alergenosDeProductos, alergiasDePedido } from '../catalogo/alergenosService.ts';
-import { crearPartesDeExtras } from '../catalogo/extrasService.ts';
+import { alergiasDePedido, crearAlergenosDeLinea } from '../catalogo/alergenosService.ts';
 import { ingredientesDeProductos } from '../catalogo/ingredientesService.ts';
+import { crearPartesDePasos } from '../catalogo/partesDePasos.ts';
 import { adjuntarCocinas } from '../cocinas/cocinasDePedido.ts';
 import { marcarSinImprimir } from '../cocinas/papelDeCocinas.ts';
 import { adjuntarCamareros } from '../personal/camarerosService.ts';
@@ -31,8 +32,8 @@ export function getPedidoCompleto(db: Base, id: number): PedidoCompleto | null {
   if (!fila) return null;
   const [{ cliente, ...pedido }] = completarPedidos(db, [fila]) as [PedidoListado];
   const lineas = [...pedido.items, ...pedido.items_anulados];
-  const partesDeExtras = crearPartesDeExtras(db, productosDe(lineas));
-  for (const linea of lineas) linea.partes_extra = partesDeExtras(linea);
+  const partesDePasos = crearPartesDePasos(db, productosDe(lineas));
+  for (const linea of lineas) Object.assign(linea, partesDePasos(linea));
   return { ...pedido, historial: eventosDePedido(db, id), ...(cliente ? { cliente } : {}) };
 }
 
@@ -44,7 +45,7 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
   const productoIds = productosDe([...lineas, ...anuladas]);
   const productos = datosDeProductos(db, productoIds);
   const ingredientes = ingredientesDeProductos(db, productoIds);
-  const alergenos = alergenosDeProductos(db, productoIds);
+  const alergenosDe = crearAlergenosDeLinea(db, lineas);
   const lineasDe = agrupar(lineas);
   const anuladasDe = agrupar(anuladas);
   const clientes = leerClientes(db, filas);
@@ -67,7 +68,7 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
   const pedidos = filas.map((fila) => {
     const alergias = alergiasDePedido(fila);
     const items = (lineasDe.get(fila.id) ?? []).map((linea): LineaPedido => {
-      const suyos = alergenos.get(linea.producto_id) ?? [];
+      const suyos: string[] = alergenosDe(linea);
       const producto = productos.get(linea.producto_id) as DatosDeProducto;
       return {
         ...linea,
@@ -178,14 +179,15 @@ const ultimas = <F extends { pedido_id: number }>(filas: F[]): Map<number, F> =>
 
 /** Free texts never match: only the known allergens do. */
 function avisosDeLineas(items: LineaPedido[], alergias: string[]): AvisoAlergenos[] {
-  const avisos = new Map<number, AvisoAlergenos>();
-  for (const { producto_id, producto_nombre, alergenos, alergia_cliente } of items) {
-    if (!alergia_cliente || avisos.has(producto_id)) continue;
-    avisos.set(producto_id, {
-      producto_id,
-      producto: producto_nombre,
-      alergenos: alergenos.filter((clave) => alergias.includes(clave)),
-    });
-  }
-  return [...avisos.values()];
+  const porProducto = Map.groupBy(
+    items.filter(({ alergia_cliente }) => alergia_cliente),
+    ({ producto_id }) => producto_id,
+  );
+  return [...porProducto].map(([producto_id, lineas]) => ({
+    producto_id,
+    producto: lineas[0]?.producto_nombre ?? '',
+    alergenos: ordenarAlergenos(lineas.flatMap(({ alergenos }) => alergenos)).filter((clave) =>
+      alergias.includes(clave),
+    ),
+  }));
 }

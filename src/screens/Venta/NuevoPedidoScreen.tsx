@@ -225,10 +225,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
         avisadores={avisadores}
         mostrarAvisador={mostrarAvisador}
         cargosAuto={cargosAuto}
-        avisosAlergia={avisosAlergiaCliente(
-          pedido.items.map(({ producto }) => producto),
-          pedido.alergias,
-        )}
+        avisosAlergia={avisosAlergiaCliente(pedido.items, pedido.alergias)}
         cuentasAbiertas={cuentas.datos ?? []}
         totales={totales}
         tarea={enviando ? envio.tarea : null}

@@ -35,7 +35,7 @@ const SOLO_EXTRAS =
   'Un coste extra no puede ir solo: añade algún producto, o ponlo en un pedido que ya esté en «Pedidos».';
 
 function textoDeHecho(pedido: PedidoEnCurso): string {
-  if (cuentaDeDestino(pedido) !== null) return 'Añadido a la cuenta. Cocina avisada.';
+  if (cuentaDeDestino(pedido) !== null) return 'Añadido a la cuenta y enviado a cocina.';
   return esCumpleanos(pedido)
     ? 'Cuenta de cumpleaños abierta. Añade productos cuando los pidan y cóbrala al final desde Pedidos.'
     : 'Pedido enviado a cocina.';
@@ -131,7 +131,12 @@ export function usarEnvio(partes: PartesDeEnvio) {
         mensajes.mal(SIN_INVITACIONES);
         return;
       }
-      const cuerpo = { items: lineasDePedido(pedido), extras: extrasDePedido(pedido) };
+      const { alergias } = pedido;
+      const cuerpo = {
+        items: lineasDePedido(pedido),
+        extras: extrasDePedido(pedido),
+        ...(alergias.length && { alergias }),
+      };
       await intentar(pedido, cuerpo, (clave) => clienteApi.anadirALaCuenta(cuenta, cuerpo, clave));
     } else {
       // The server would refuse it, but only after the pager was chosen and the customer had paid.

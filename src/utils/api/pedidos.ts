@@ -76,9 +76,9 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     getCuentasAbiertas: () => get<CuentaAbierta[]>('/api/pedidos/cuentas-abiertas'),
     anadirALaCuenta: (
       id: number,
-      { items, extras }: { items: LineaNueva[]; extras?: CosteExtra[] },
+      { items, extras, alergias }: { items: LineaNueva[]; extras?: CosteExtra[]; alergias?: string[] },
       clave?: string,
-    ): Pedido => post(`/api/pedidos/${id}/anadir`, { items, extras }, clave ? { clave } : {}),
+    ): Pedido => post(`/api/pedidos/${id}/anadir`, { items, extras, alergias }, clave ? { clave } : {}),
     agregarCosteExtra: (id: number, { concepto, importe }: CosteExtra): Pedido =>
       post(`/api/pedidos/${id}/extras`, { concepto, importe }),
     actualizarEstadoPedido: (id: number, estado: EstadoPedido): Pedido =>

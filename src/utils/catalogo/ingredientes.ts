@@ -1,6 +1,6 @@
 // The texts by which a line carries what was taken off it, and the warnings for a customer's allergies.
 // The rules that the server shares are in comun: notas, extras, nombres, alergenos.
-import { NOMBRE_ALERGENO, nombreAlergeno } from '../../../comun/alergenos.ts';
+import { nombreAlergeno, ordenarAlergenos } from '../../../comun/alergenos.ts';
 import type { AvisoAlergenos } from '../../../comun/tipos/pedido.ts';
 import type { GrupoDeProducto, OpcionDeGrupo, ProductoCompleto } from '../../../comun/tipos/producto.ts';
 
@@ -44,18 +44,28 @@ export const sinDeOpcionesElegidas = (
     .flatMap((grupo) => grupo.opciones.filter(({ id }) => elegidas.has(id)).flatMap(sinDeOpcion))
     .filter((texto) => marcadas.has(texto));
 
+interface LineaConAlergenos {
+  producto: Pick<ProductoCompleto, 'id' | 'nombre' | 'alergenos' | 'grupos'>;
+  menu?: { ids: readonly number[] };
+}
+
+/** Of the product and of the dishes chosen in it. */
+const alergenosDeLinea = ({ producto, menu }: LineaConAlergenos): string[] => [
+  ...(producto.alergenos ?? []),
+  ...(producto.grupos ?? [])
+    .flatMap(({ opciones }) => opciones)
+    .flatMap(({ id, alergenos }) => (menu?.ids.includes(id) && alergenos) || []),
+];
+
 /** Each product once, with the declared allergens that it holds. Free texts warn of nothing. */
 export function avisosAlergiaCliente(
-  productos: readonly Pick<ProductoCompleto, 'id' | 'nombre' | 'alergenos'>[],
+  lineas: readonly LineaConAlergenos[],
   alergias: readonly string[],
 ): AvisoAlergenos[] {
-  const declaradas = new Set(alergias.filter((alergia) => NOMBRE_ALERGENO[alergia]));
-  const avisos = new Map<number, AvisoAlergenos>();
-  for (const { id, nombre, alergenos } of productos) {
-    const suyos = (alergenos ?? []).filter((alergeno) => declaradas.has(alergeno)).map(nombreAlergeno);
-    if (suyos.length && !avisos.has(id)) {
-      avisos.set(id, { producto_id: id, producto: nombre, alergenos: suyos });
-    }
-  }
-  return [...avisos.values()];
+  return [...Map.groupBy(lineas, ({ producto }) => producto.id)].flatMap(([producto_id, suyas]) => {
+    const alergenos = ordenarAlergenos(suyas.flatMap(alergenosDeLinea))
+      .filter((alergeno) => alergias.includes(alergeno))
+      .map(nombreAlergeno);
+    return alergenos.length ? { producto_id, producto: suyas[0]?.producto.nombre ?? '', alergenos } : [];
+  });
 }

@@ -1,7 +1,7 @@
 // Small rules of the sale screen, one table each.
 import { expect, test } from 'vitest';
 import { zonasDeConfig } from '../../../comun/mesas.ts';
-import { producto } from '../../../test/productoSuelto.ts';
+import { grupo, producto } from '../../../test/productoSuelto.ts';
 import { agruparEnCarpetas, esCarpeta, resumenCarpeta } from '../catalogo/carpetasProductos.ts';
 import { avisosAlergiaCliente } from '../catalogo/ingredientes.ts';
 import { avisadorObligatorio } from './avisadores.ts';
@@ -63,12 +63,26 @@ test('a line tells its halves, extras, removals and notes apart', () => {
   ]);
 });
 
-test('only declared allergens of the table warn, once for each product', () => {
-  const croquetas = { id: 1, nombre: 'Croquetas', alergenos: ['lacteos', 'gluten'] };
-  const agua = { id: 2, nombre: 'Agua', alergenos: [] };
-  expect(avisosAlergiaCliente([croquetas, agua, croquetas], ['gluten', 'kiwi'])).toEqual([
+test('only declared allergens warn, once for each product, also those of the dishes chosen in it', () => {
+  const croquetas = { producto: producto({ id: 1, nombre: 'Croquetas', alergenos: ['lacteos', 'gluten'] }) };
+  const agua = { producto: producto({ id: 2 }) };
+  const menuDelDia = producto({
+    id: 3,
+    nombre: 'Menú del día',
+    grupos: [
+      grupo('Primero', [
+        { id: 10, texto: 'Croquetas', alergenos: ['gluten'] },
+        { id: 11, texto: 'Queso', alergenos: ['lacteos'] },
+        { id: 12, texto: 'Ensalada' },
+      ]),
+    ],
+  });
+  const menu = (...ids: number[]) => ({ producto: menuDelDia, menu: { ids } });
+  expect(avisosAlergiaCliente([croquetas, agua, croquetas, menu(12), menu(10)], ['gluten', 'kiwi'])).toEqual([
     { producto_id: 1, producto: 'Croquetas', alergenos: ['Gluten'] },
+    { producto_id: 3, producto: 'Menú del día', alergenos: ['Gluten'] },
   ]);
+  expect(avisosAlergiaCliente([menu(11, 12)], ['gluten'])).toEqual([]);
 });
 
 test('taken tables are not on offer, but for the order that holds them', () => {

@@ -1,4 +1,4 @@
-// Which parts of a line's note were chosen in an extras step: kitchen tickets write them with «+».
+// Which parts of a line's note were chosen in a step. Kitchen tickets write those of an extras step with «+».
 import { esPasoDeExtras } from '../../../comun/extras.ts';
 import { clave } from '../../../comun/nombres.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
@@ -19,19 +19,21 @@ interface OpcionesDeProducto {
   soloExtra: Map<string, boolean>;
 }
 
-/**
- * Reads the steps of all those products at once. The function that it makes gives the 0-based indices of those
- * parts of one line, rising.
- */
-export function crearPartesDeExtras(
+/** 0-based indices of parts of one note, rising. */
+interface PartesDePasos {
+  partes_extra: number[];
+  partes_elegidas: number[];
+}
+
+const SIN_EXTRAS: OpcionesDeProducto = { pasos: new Map(), soloExtra: new Map() };
+
+/** Reads the steps of all those products at once, for the function that it makes to tell the parts of each line. */
+export function crearPartesDePasos(
   db: Base,
   productoIds: readonly number[],
-): (linea: LineaConNota) => number[] {
+): (linea: LineaConNota) => PartesDePasos {
   const productos = leerOpciones(db, productoIds);
-  return (linea) => {
-    const opciones = linea.producto_id === null ? undefined : productos.get(linea.producto_id);
-    return opciones && linea.notas ? indicesDeExtras(linea, opciones) : [];
-  };
+  return (linea) => leerPartes(linea, productos.get(linea.producto_id ?? 0) ?? SIN_EXTRAS);
 }
 
 function leerOpciones(db: Base, productoIds: readonly number[]): Map<number, OpcionesDeProducto> {
@@ -57,11 +59,12 @@ function leerOpciones(db: Base, productoIds: readonly number[]): Map<number, Opc
   return productos;
 }
 
-function indicesDeExtras(linea: LineaConNota, { pasos, soloExtra }: OpcionesDeProducto): number[] {
+function leerPartes(linea: LineaConNota, { pasos, soloExtra }: OpcionesDeProducto): PartesDePasos {
+  const partes: PartesDePasos = { partes_extra: [], partes_elegidas: [] };
   const detalle = leerDetalleGuardado(linea.detalle_json)?.opciones;
   const elegidas = Array.isArray(detalle) ? detalle : [];
   let cursor = 0;
-  return partesDeNota(linea.notas).flatMap((parte, i) => {
+  for (const [i, parte] of partesDeNota(linea.notas).entries()) {
     const buscada = clave(parte.replace(/\s+x\d+$/i, ''));
     const lugar = elegidas.findIndex((opcion, j) => j >= cursor && clave(opcion?.texto) === buscada);
     const elegida = elegidas[lugar];
@@ -71,6 +74,8 @@ function indicesDeExtras(linea: LineaConNota, { pasos, soloExtra }: OpcionesDePr
       while (elegidas[cursor]?.opcion_id === elegida.opcion_id && cursor < elegidas.length) cursor++;
     }
     const esExtra = (elegida && pasos.get(elegida.grupo_id)) ?? soloExtra.get(buscada) ?? false;
-    return esExtra ? [i] : [];
-  });
+    if (esExtra) partes.partes_extra.push(i);
+    else if (elegida) partes.partes_elegidas.push(i);
+  }
+  return partes;
 }
