@@ -141,8 +141,9 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
         precio_libre,
         diferir_impresion: true,
       }),
-    actualizarCantidadItem: (id: number, linea: number, cantidad: number): Pedido =>
-      patch(`/api/pedidos/${id}/items/${linea}`, { cantidad }),
+    /** `sumadas`: what the user added to the units on show, one or minus one. */
+    actualizarCantidadItem: (id: number, linea: number, cantidad: number, sumadas: number): Pedido =>
+      patch(`/api/pedidos/${id}/items/${linea}`, { cantidad }, { accion: `sumar ${sumadas}` }),
     actualizarNotasItem: (id: number, linea: number, notas: string): Pedido =>
       patch(`/api/pedidos/${id}/items/${linea}`, { notas }),
     actualizarNotaUnidad: (id: number, linea: number, notas: string): Pedido =>
@@ -174,7 +175,13 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     cobrarParteCuenta: (
       id: number,
       { importe, metodo, comensal, lineas }: ParteDeCuenta & { metodo: MetodoPago },
-    ) => post<ParteCobrada>(`/api/pedidos/${id}/cobros`, { importe, metodo, comensal, lineas }),
+    ) =>
+      post<ParteCobrada>(
+        `/api/pedidos/${id}/cobros`,
+        { importe, metodo, comensal, lineas },
+        // An amount is a share of what is pending, which a first try may have lowered.
+        lineas ? {} : { accion: `parte ${metodo}` },
+      ),
     deshacerCobroParcial: (id: number, cobro: number): Pedido => borrar(`/api/pedidos/${id}/cobros/${cobro}`),
     deshacerTodosLosCobros: (id: number): Pedido => borrar(`/api/pedidos/${id}/cobros`),
     cobroQrParteCuenta: (id: number, { importe, comensal, lineas }: ParteDeCuenta) =>

@@ -25,3 +25,22 @@ export function crearClaveDeEnvio(id: { leer(): string; renovar(): void }): Clav
     olvidar: () => id.renovar(),
   };
 }
+
+/** For this long somebody may still be trying again: later, the same action is another one. */
+const VIGENCIA_MS = 10 * 60_000;
+
+/** Keys of the saves that nobody answered, each by what was being done: trying that again carries the same key. */
+export function crearClavesSinRespuesta(ahora: () => number = Date.now) {
+  const claves = new Map<string, { clave: string; hasta: number }>();
+  return {
+    guardar(accion: string, clave: string): void {
+      claves.set(accion, { clave, hasta: ahora() + VIGENCIA_MS });
+    },
+    /** Takes it out: while it is on its way, the same action made beside it is another one. */
+    tomar(accion: string): string | undefined {
+      const sinRespuesta = claves.get(accion);
+      claves.delete(accion);
+      return sinRespuesta && sinRespuesta.hasta > ahora() ? sinRespuesta.clave : undefined;
+    },
+  };
+}

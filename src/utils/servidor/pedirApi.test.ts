@@ -4,10 +4,13 @@ import { crearAlmacenSesion } from '../sesion/almacenSesion.ts';
 import { crearColaDeEspera } from './envioSeguro.ts';
 import { crearPeticiones, type OpcionesPeticion } from './pedirApi.ts';
 
-type Respuesta = [status: number, cuerpo?: unknown] | 'corte';
+type Respuesta = [status: number, cuerpo?: unknown, cabeceras?: Record<string, string>] | 'corte';
 
 /** A window whose server answers these, one for each request, and whose user answers `teclea` in the prompts. */
-function ventana(respuestas: Respuesta[], { teclea = [] as unknown[], modo = 'servidor', token = '' } = {}) {
+function ventana(
+  respuestas: Respuesta[],
+  { teclea = [] as unknown[], modo = 'servidor', token = '', esperar = async () => {} } = {},
+) {
   const enviadas: { ruta: string; cabeceras: Record<string, string> }[] = [];
   const mensajes: unknown[] = [];
   const avisos: unknown[] = [];
@@ -31,17 +34,18 @@ function ventana(respuestas: Respuesta[], { teclea = [] as unknown[], modo = 'se
       const respuesta = respuestas.shift();
       if (!respuesta) throw new Error('Nobody expected this request');
       if (respuesta === 'corte') throw new TypeError('Failed to fetch');
-      const [status, cuerpo] = respuesta;
-      return new Response(status === 204 ? null : JSON.stringify(cuerpo ?? {}), { status });
+      const [status, cuerpo, headers] = respuesta;
+      return new Response(status === 204 ? null : JSON.stringify(cuerpo ?? {}), { status, headers });
     },
     urlApi: () => '',
     canalActual: () => 'barra',
     esModoTerminal: () => modo === 'cliente',
     tokenTerminal: () => (modo === 'cliente' ? 'tt' : ''),
     avisarPrincipal: (aviso) => avisos.push(aviso),
+    avisar: (_, texto) => avisos.push(texto),
     sesion,
     cola,
-    esperar: async () => {},
+    esperar,
     ahora: () => reloj.ahora,
   });
   const pedir = (opciones: OpcionesPeticion = {}, ruta = '/api/cosa') => peticiones.pedirApi(ruta, opciones);
@@ -70,7 +74,13 @@ test('asks for the PIN, says why the first was refused, and the call goes on', a
   expect(aceptados).toEqual([{ invitaciones: '2222' }]);
 });
 
-test('remembers only the invoice PIN, for two minutes', async () => {
+test('a PIN that the caller brought and is refused gives way to the one typed', async () => {
+  const v = ventana([pinMalo('invitaciones'), [200]], { teclea: ['2222'] });
+  await v.pedir({ method: 'POST', headers: { 'X-Pin-Invitaciones': '1111' } });
+  expect(v.enviadas.map((e) => e.cabeceras['X-Pin-Invitaciones'])).toEqual(['1111', '2222']);
+});
+
+test('remembers only the invoice PIN, for two minutes and for whoever typed it', async () => {
   const v = ventana([pinRequerido('facturas'), pinRequerido('supervisor'), [200], [200], [200]], {
     teclea: ['1234', '9999'],
   });
@@ -83,6 +93,12 @@ test('remembers only the invoice PIN, for two minutes', async () => {
     { 'Content-Type': 'application/json', 'X-Pin-Facturas': '1234' },
     { 'Content-Type': 'application/json' },
   ]);
+
+  const deAna = ventana([pinRequerido('facturas'), [200], [200]], { teclea: ['1234'], token: 'de Ana' });
+  await deAna.pedir();
+  deAna.sesion.guardarSesion({ token: 'de Luis', usuario: { id: 2, nombre: 'Luis', rol: 'caja' } });
+  await deAna.pedir();
+  expect(deAna.enviadas.map((e) => e.cabeceras['X-Pin-Facturas'])).toEqual([undefined, '1234', undefined]);
 });
 
 test('asks for the owner password and for the reason, which travels encoded', async () => {
@@ -141,10 +157,37 @@ test('a terminal repeats a write with one key until the principal answers, PIN i
   expect(esperando).toEqual([1, 0, 1, 0]);
 });
 
+test.each(['servidor', 'cliente'])(
+  'on a %s, what is tried again without an answer keeps its key, and after any answer it is a new save',
+  async (modo) => {
+    const hecha: Respuesta = [201, {}, { 'Idempotent-Replay': 'true' }];
+    const rechazo: Respuesta = [409, { error: 'No queda' }];
+    const v = ventana(['corte', 'corte', hecha, [201], rechazo, [201], [201]], {
+      modo,
+      esperar: () => new Promise(() => {}),
+    });
+    // A terminal tries by itself until its user gives up.
+    v.cola.suscribir(() => v.cola.cuantos() && v.cola.abandonarTodo());
+    const salida = (cuerpo: object, accion?: string) =>
+      v.pedir({ method: 'POST', body: JSON.stringify(cuerpo), accion }, '/api/caja/movimientos');
+    const treinta = () => salida({ importe: 3000 });
+    await expect(treinta()).rejects.toThrow();
+    await expect(salida({ importe: 1000 }, 'parte')).rejects.toThrow();
+    await salida({ importe: 667 }, 'parte');
+    await treinta();
+    await expect(treinta()).rejects.toThrow('No queda');
+    await treinta();
+    await treinta();
+    const claves = v.enviadas.map((e) => e.cabeceras['Idempotency-Key']);
+    expect(claves.map((clave) => claves.indexOf(clave))).toEqual([0, 1, 1, 0, 4, 5, 6]);
+    expect(v.avisos).toContain('Eso ya se había guardado antes: no se ha hecho otra vez.');
+  },
+);
+
 test('a terminal that reads without the principal fails at once, and its link guard hears of it', async () => {
   const v = ventana(['corte', [403, { codigo: 'TERMINAL_REVOCADO' }]], { modo: 'cliente' });
   await expect(v.pedir()).rejects.toMatchObject({
-    message: 'Sin conexión con el PC principal. Vuelve a intentarlo cuando se recupere.',
+    message: 'Sin conexión con el PC principal.',
     sinConexion: true,
   });
   await expect(v.pedir()).rejects.toMatchObject({ status: 403 });

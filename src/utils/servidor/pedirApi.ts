@@ -1,6 +1,7 @@
 // Every call to the principal's server. What the server demands (a PIN, the owner's password, a reason)
 // is asked here, and the call goes on.
 
+import { avisar } from '../avisos.ts';
 import { type DetalleDeError, ErrorApi } from '../errores.ts';
 import { type AlmacenSesion, almacenSesion } from '../sesion/almacenSesion.ts';
 import { avisarPrincipal, canalActual, esModoTerminal, tokenTerminal, urlApi } from './baseApi.ts';
@@ -13,14 +14,17 @@ import {
   nuevaClaveEnvio,
   PLAZO_ENVIO_MS,
 } from './envioSeguro.ts';
+import { crearClavesSinRespuesta, huellaTexto } from './idempotencia.ts';
 
 export interface OpcionesPeticion {
   method?: string;
   /** A form travels as it is; any other body is JSON text. */
   body?: string | FormData;
   headers?: Record<string, string>;
-  /** Request key, sent as `Idempotency-Key`. */
+  /** Request key, sent as `Idempotency-Key`. Without it a save gets one, which is kept until it is answered. */
   clave?: string;
+  /** What the user does with this save, where its body follows what others change: his second try is told by it. */
+  accion?: string;
   /** The answer is a `File`, with the name that the server gives it. */
   blob?: boolean;
   plazoMs?: number;
@@ -32,7 +36,17 @@ export interface OpcionesPeticion {
 
 export type Pedir = <T>(ruta: string, opciones?: OpcionesPeticion) => Promise<T>;
 
+/** A request on its way, and what is done with what becomes of its key. */
+type Peticion = OpcionesPeticion & {
+  /** No answer has come. */
+  alQuedarSinSaber?(): void;
+  /** An earlier try had got through: its answer has come now. */
+  alEstarHecha?(): void;
+};
+
 type Cabeceras = Record<string, string>;
+
+const YA_ESTABA_HECHA = 'Eso ya se había guardado antes: no se ha hecho otra vez.';
 
 const INTENTOS_MAXIMOS = 8;
 
@@ -44,6 +58,7 @@ interface Entorno {
   esModoTerminal(): boolean;
   tokenTerminal(): string;
   avisarPrincipal: typeof avisarPrincipal;
+  avisar: typeof avisar;
   sesion: AlmacenSesion;
   cola: ColaDeEspera;
   esperar?(): Promise<void>;
@@ -52,6 +67,7 @@ interface Entorno {
 
 export function crearPeticiones(entorno: Entorno) {
   const cache = crearCachePines(entorno.ahora);
+  const sinRespuesta = crearClavesSinRespuesta(entorno.ahora);
 
   function cabecerasDe(opciones: OpcionesPeticion, extra: Cabeceras): Cabeceras {
     const token = entorno.sesion.tokenUsuario();
@@ -62,12 +78,13 @@ export function crearPeticiones(entorno: Entorno) {
       ...(token ? { 'X-Usuario-Token': token } : {}),
       ...(terminal ? { 'X-Terminal-Token': terminal } : {}),
       ...(opciones.clave ? { 'Idempotency-Key': opciones.clave } : {}),
-      ...extra,
       ...opciones.headers,
+      // What was typed for this call replaces what the caller brought.
+      ...extra,
     };
   }
 
-  function falloDeRed(causa: unknown): ErrorApi {
+  function falloDeRed(causa: unknown, metodo = 'GET'): ErrorApi {
     if (!entorno.esModoTerminal()) {
       return new ErrorApi(
         'Tavol no contesta. Espera un momento y vuelve a intentarlo; si sigue igual, cierra Tavol y vuelve a abrirlo.',
@@ -75,10 +92,9 @@ export function crearPeticiones(entorno: Entorno) {
       );
     }
     entorno.avisarPrincipal({ ok: false });
-    return new ErrorApi('Sin conexión con el PC principal. Vuelve a intentarlo cuando se recupere.', {
-      sinConexion: true,
-      cause: causa,
-    });
+    // What a screen reads comes by itself with the network, as do the saves that wait.
+    const repetir = metodo === 'GET' ? '' : ' Vuelve a intentarlo cuando se recupere.';
+    return new ErrorApi(`Sin conexión con el PC principal.${repetir}`, { sinConexion: true, cause: causa });
   }
 
   /** A terminal that was long away is let in again after greeting the principal. */
@@ -104,7 +120,7 @@ export function crearPeticiones(entorno: Entorno) {
       const valor = await (respuesta.ok && opciones.blob ? leerArchivo(respuesta) : respuesta.text());
       return { respuesta, valor };
     } catch (error) {
-      throw falloDeRed(error);
+      throw falloDeRed(error, opciones.method);
     } finally {
       clearTimeout(reloj);
     }
@@ -113,14 +129,15 @@ export function crearPeticiones(entorno: Entorno) {
   /** One request; its answer, or the failure as an `ErrorApi`. */
   async function pedirApiUnaVez<T>(
     ruta: string,
-    opciones: OpcionesPeticion = {},
+    opciones: Peticion,
     extra: Cabeceras = {},
     repetida = false,
   ): Promise<T> {
     const { respuesta, valor } = await leerRespuesta(ruta, opciones, extra);
     if (respuesta.ok) {
+      if (respuesta.headers.has('Idempotent-Replay')) opciones.alEstarHecha?.();
       if (respuesta.status === 204) return null as T;
-      return (typeof valor === 'string' ? leerJson(valor) : valor) as T;
+      return (typeof valor === 'string' ? leerJson(valor, respuesta.status) : valor) as T;
     }
     const detalle = leerDetalle(valor);
     const terminal = entorno.tokenTerminal();
@@ -178,28 +195,48 @@ export function crearPeticiones(entorno: Entorno) {
     return insistir<T>(ruta, opciones, fin.promise).finally(fin.resolve);
   }
 
+  /** Tells a second try from another action: by who does it, where, and what with. */
+  function accionDe(ruta: string, { method, body, accion }: OpcionesPeticion): string {
+    const quien = entorno.sesion.sesion.leer().usuario?.id ?? 0;
+    return `${quien} ${method} ${ruta} ${accion ?? huellaTexto(String(body))}`;
+  }
+
+  /** Every save has one key for all its attempts, the user's own included: whatever gets through, it is done once. */
+  function conClave(ruta: string, opciones: OpcionesPeticion): Peticion {
+    if (!esUnGuardado(ruta, opciones.method)) return opciones;
+    const comun = entorno.esModoTerminal() ? { ...opciones, plazoMs: PLAZO_ENVIO_MS } : opciones;
+    if (opciones.clave || opciones.body instanceof FormData) return { clave: nuevaClaveEnvio(), ...comun };
+    const accion = accionDe(ruta, opciones);
+    const anterior = sinRespuesta.tomar(accion);
+    const clave = anterior ?? nuevaClaveEnvio();
+    return {
+      ...comun,
+      clave,
+      alQuedarSinSaber: () => sinRespuesta.guardar(accion, clave),
+      ...(anterior && { alEstarHecha: () => entorno.avisar('ok', YA_ESTABA_HECHA) }),
+    };
+  }
+
   async function insistir<T>(ruta: string, opciones: OpcionesPeticion, fin: Promise<void>): Promise<T> {
     const peticion = {
       accion: `${opciones.method ?? 'GET'} ${ruta}`,
-      extra: cache.cabecerasPin(),
+      extra: cache.cabecerasPin(entorno.sesion.tokenUsuario()),
       pines: {} as Pines,
       fin,
     };
     const conCola = entorno.esModoTerminal() && esUnGuardado(ruta, opciones.method);
-    // One key for every attempt: whatever gets through, it is done once.
-    const finales = conCola
-      ? { ...opciones, clave: opciones.clave ?? nuevaClaveEnvio(), plazoMs: PLAZO_ENVIO_MS }
-      : opciones;
+    const finales = conClave(ruta, opciones);
     for (let intento = 0; intento < INTENTOS_MAXIMOS; intento++) {
       const token = entorno.sesion.tokenUsuario();
       try {
         const enviar = () => pedirApiUnaVez<T>(ruta, finales, peticion.extra);
         const valor = await (conCola ? enviarHastaQueLlegue(enviar, entorno) : enviar());
-        cache.recordar(peticion.pines);
+        cache.recordar(peticion.pines, token);
         opciones.alPinAceptado?.({ ...peticion.pines });
         return valor;
       } catch (error) {
         if (!(error instanceof ErrorApi)) throw error;
+        if (!error.status || error.codigo === 'EN_CURSO') finales.alQuedarSinSaber?.();
         if (!opciones.sinPreguntar && (await atender(error, peticion))) continue;
         // Somebody else may have logged in while this request was on its way.
         if (error.codigo === 'SESION_REQUERIDA' && token && token === entorno.sesion.tokenUsuario()) {
@@ -220,11 +257,11 @@ async function leerArchivo(respuesta: Response): Promise<File> {
   return new File([contenido], nombre ?? '', { type: contenido.type });
 }
 
-function leerJson(texto: string): unknown {
+function leerJson(texto: string, status: number): unknown {
   try {
     return JSON.parse(texto);
   } catch (error) {
-    throw new ErrorApi('Tavol ha contestado algo que no se entiende.', { cause: error });
+    throw new ErrorApi('Tavol ha contestado algo que no se entiende.', { status, cause: error });
   }
 }
 
@@ -244,6 +281,7 @@ export const { pedirApi } = crearPeticiones({
   esModoTerminal,
   tokenTerminal,
   avisarPrincipal,
+  avisar,
   sesion: almacenSesion,
   cola: colaEnvios,
 });

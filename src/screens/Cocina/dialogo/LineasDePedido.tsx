@@ -61,7 +61,7 @@ function Linea({ pedido, cambios, linea, sinQuitar, sinInvitar }: PropsDeLinea) 
   const varias = cantidad > 1;
   const dictada = esDictada(linea);
   const sumar = (unidades: number) => () =>
-    cambiar(() => clienteApi.actualizarCantidadItem(pedido.id, id, cantidad + unidades));
+    cambiar(() => clienteApi.actualizarCantidadItem(pedido.id, id, cantidad + unidades, unidades));
   const nombre = (
     <>
       {!dictada && <b>{linea.producto_nombre}</b>} <Precio linea={linea} />
