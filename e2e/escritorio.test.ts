@@ -154,6 +154,29 @@ test("the browser's own keys do nothing and outside addresses leave the till", a
   expect(mirilla.contexts()[0]?.pages()).toHaveLength(1);
 });
 
+test('no swipe leaves the screens, and behind them there is no page to go back to', async () => {
+  const paginas = async () => {
+    const mano = await pagina.context().newCDPSession(pagina);
+    return (await mano.send('Page.getNavigationHistory')).entries.map(({ url }) => url);
+  };
+  await pagina.goto('http://tavol.localhost/?otra');
+  await expect.poll(paginas).toEqual(['http://tavol.localhost/?otra']);
+  // With a page behind again, as while the next one loads, the finger still does not reach it.
+  await pagina.evaluate('history.pushState(null, "", "/")');
+  const mano = await pagina.context().newCDPSession(pagina);
+  const dedo = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...equis: number[]) =>
+    mano.send('Input.dispatchTouchEvent', { type, touchPoints: equis.map((x) => ({ x, y: 400 })) });
+  await dedo('touchStart', 100);
+  for (let x = 110; x <= 1300; x += 10) {
+    await dedo('touchMove', x);
+    await pagina.evaluate('new Promise(requestAnimationFrame)');
+  }
+  await dedo('touchEnd');
+  // The way back would be taken before this answer comes.
+  await pagina.evaluate('fetch("/").then((hoja) => hoja.text())');
+  expect(pagina.url()).toBe('http://tavol.localhost/');
+});
+
 test('blocked addresses never leave this PC', async () => {
   const cancelar = vi.fn((url: string) => url.includes('prohibido'));
   ventanas.filtrarPeticiones(cancelar);

@@ -80,7 +80,6 @@ const FIJOS = [
   '--password-store=basic',
   '--metrics-recording-only',
   '--disable-pinch',
-  '--overscroll-history-navigation=0',
   '--disable-session-crashed-bubble',
   '--hide-crash-restore-bubble',
   '--autoplay-policy=no-user-gesture-required',
@@ -93,6 +92,8 @@ const FIJOS = [
   '--gaia-url=http://127.0.0.1:9',
   '--host-resolver-rules=MAP *.google.com ~NOTFOUND,MAP *.googleapis.com ~NOTFOUND,MAP *.gvt1.com ~NOTFOUND',
   `--disable-features=${[
+    // A finger that swipes to the right would leave the screens for the page before them.
+    'OverscrollHistoryNavigation',
     'Translate',
     'MediaRouter',
     'OptimizationHints',

@@ -46,6 +46,7 @@ interface Ordenes {
   'Page.enable': [Nada, Nada];
   'Page.navigate': [{ url: string }, { errorText?: string }];
   'Page.reload': [Nada, Nada];
+  'Page.resetNavigationHistory': [Nada, Nada];
   'Page.removeScriptToEvaluateOnNewDocument': [{ identifier: string }, Nada];
   'Runtime.addBinding': [{ name: string }, Nada];
   'Runtime.callFunctionOn': [
@@ -76,6 +77,7 @@ interface Avisos {
   'Fetch.requestPaused': { requestId: string; request: { url: string } };
   'Inspector.targetCrashed': Nada;
   'Page.frameResized': Nada;
+  'Page.loadEventFired': object;
   'Runtime.executionContextCreated': { context: { id: number; origin: string } };
   'Runtime.executionContextsCleared': object;
   'Runtime.bindingCalled': { payload: string; executionContextId: number };

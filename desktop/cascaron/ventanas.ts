@@ -95,6 +95,13 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
     protocolo.al('Page.frameResized', (_, sesion) => {
       mantenerEntera(sesion).catch(() => {});
     });
+    // Nobody goes back from the screens: neither to the empty first page nor to an earlier load.
+    protocolo.al('Page.loadEventFired', (_, sesion) => {
+      protocolo
+        .sesion(sesion)
+        .enviar('Page.resetNavigationHistory')
+        .catch(() => {});
+    });
     return new Promise((resolver) => {
       pedida = { opciones: opcionesDeVentana, lista: resolver };
       const acabar = () => {
