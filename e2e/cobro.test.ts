@@ -56,7 +56,7 @@ test('a cash sale: what is missing, the change, the drawer and the ticket', asyn
   expect(await leido()).toContain(
     'Abrir caja — Pedido #1 Abrir cajón ¡Pago recibido! Cambio a devolver: 15,00 €',
   );
-  await boton('Cerrar').tap();
+  await pagina.reload();
   await pagina.getByText('Toca un producto para añadirlo al pedido').waitFor();
 
   await local.todoHecho();

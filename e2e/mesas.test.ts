@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { PedidoListado } from '../comun/tipos/pedido.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta } from '../test/carta.ts';
+import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
 import { boton, leido } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
@@ -51,4 +53,39 @@ test('tables and pagers show what is free, keep what is taken, and a free table 
   await tocar('T1 Libre');
   await boton(pagina, 'Familia Bebidas').waitFor();
   expect(await leido(boton(pagina, 'Mesa'))).toBe('T1');
+});
+
+test('a table is for the order that it was opened for: neither the next sale nor the next user gets it', async () => {
+  const eva = await activarUsuarios(local);
+  await contratar(local, eva, 'Luis', 'caja');
+  const pagina = await local.abrirVentana({ hasTouch: true });
+  const tocar = (name: string | RegExp) => boton(pagina, name).tap();
+  const entrar = async (nombre: string) => {
+    await tocar(new RegExp(`^${nombre}`));
+    for (const cifra of PIN) await tocar(cifra);
+  };
+  const vender = async () => {
+    await tocar('Familia Bebidas');
+    await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).tap();
+    await tocar('Aceptar pedido');
+    await pagina.getByText('Pedido enviado a cocina.').waitFor();
+  };
+  const abrirMesa = async (mesa: string) => {
+    await tocar('Mesas');
+    await tocar(`${mesa} Libre`);
+    await boton(pagina, 'Familia Bebidas').waitFor();
+  };
+  setConfig(local.db, 'app_mostrar_avisador', 'no');
+  await entrar('Eva');
+  await abrirMesa('T5');
+  await vender();
+  await tocar(/Cambiar$/);
+  await entrar('Luis');
+  await vender();
+  await abrirMesa('T6');
+  await tocar(/Cambiar$/);
+  await entrar('Eva');
+  await vender();
+  const pedidos: PedidoListado[] = await eva.lograr('GET', '/api/pedidos');
+  expect(pedidos.slice(0, 3).map(({ mesa_numero }) => mesa_numero)).toEqual([null, null, 'T5']);
 });

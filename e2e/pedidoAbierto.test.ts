@@ -69,6 +69,48 @@ test('a sent order is corrected, and its bill is split', async () => {
   expect(await guardado()).toMatchObject({ total: 2450, estado_pago: 'pagado' });
 });
 
+test('what is tried again because its answer was lost is done once, and the next time it is done again', async () => {
+  /** The next save gets through, and its screen hears of it from everywhere but the answer. */
+  const perderRespuesta = () =>
+    pagina.route(
+      (url) => /\/(items|cobros)(\/\d+)?$/.test(url.pathname),
+      async (ruta) => {
+        await ruta.fetch();
+        await ruta.abort();
+      },
+      { times: 1 },
+    );
+  const noContesta = () => dialogo().getByText('Tavol no contesta').waitFor();
+  const agua = () => dialogo().getByTitle('Añadir al pedido').filter({ hasText: 'Agua' });
+  await tocar('Añadir producto');
+  await tocar('Familia Bebidas');
+  await perderRespuesta();
+  await agua().click();
+  await noContesta();
+  await agua().click();
+  await linea('Agua').waitFor();
+  await perderRespuesta();
+  const unoMas = boton(linea('Agua'), 'Añadir uno');
+  await unoMas.click();
+  await noContesta();
+  await unoMas.click();
+  await unoMas.click();
+  await expect.poll(async () => (await guardado()).total).toBe(2200 + 3 * 150);
+
+  await tocar('Dividir cuenta');
+  await dialogo().getByRole('tab', { name: 'A partes iguales' }).click();
+  await tocar('Más personas');
+  await perderRespuesta();
+  await tocar('Efectivo');
+  await noContesta();
+  await dialogo().getByText('Cobros realizados').waitFor();
+  await tocar('Efectivo');
+  await dialogo().getByText('Persona 3').waitFor({ state: 'detached' });
+  await tocar('Efectivo');
+  await dialogo().getByText('Resto de la cuenta').waitFor();
+  expect((await cobros()).map(([, importe]) => importe)).toEqual([884, 883]);
+});
+
 test('«Listo» pressed while a note is being typed saves it before the kitchen prints, however slow that is', async () => {
   await boton(linea('Hamburguesa'), 'Añadir uno').click();
   await boton(linea('Hamburguesa'), /^nota para las 3/).click();

@@ -11,6 +11,7 @@ import { RedDeFallos } from './components/marco/RedDeFallos.tsx';
 import { PuertaSesion } from './components/sesion/PuertaSesion.tsx';
 import { ReservaDeTablero } from './screens/Cocina/tablero/ReservaDeTablero.ts';
 import { PANTALLAS, traerTablero } from './screens/pantallas.ts';
+import { dejarParaElSiguiente } from './screens/Venta/dejarParaElSiguiente.ts';
 import { usarSesion } from './utils/sesion/almacenSesion.ts';
 
 /** The board's code is fetched ahead, but only once the sale has had the machine to itself. */
@@ -29,6 +30,8 @@ export function AppShell() {
     const turno = setTimeout(() => traerTablero().catch(() => {}), TABLERO_TRAS_MS);
     return () => clearTimeout(turno);
   }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another user is another id.
+  useEffect(() => (usuario ? dejarParaElSiguiente : undefined), [usuario?.id]);
 
   /** The old screen stays until the new one's code is there: React would keep a blank one up for 300 ms. */
   function irA(id: IdPantalla, mesa = '') {
@@ -55,6 +58,7 @@ export function AppShell() {
                 <RedDeFallos key={activeScreen}>
                   <Pantalla
                     mesaInicial={mesaInicial}
+                    onMesaTomada={() => ponerMesaInicial('')}
                     onIrANuevoPedido={(mesa) => irA('nuevo-pedido', String(mesa))}
                   />
                 </RedDeFallos>

@@ -17,11 +17,11 @@ import estilos from './ModalCobro.module.css';
 
 interface PropsDeCobro {
   cobroPendiente: CobroPendiente;
-  onClose(pagado: boolean): void;
+  alCerrar(): void;
 }
 
 /** Takes the money for a sale, whole and in one way. */
-export function ModalCobro({ cobroPendiente, onClose }: PropsDeCobro) {
+export function ModalCobro({ cobroPendiente, alCerrar: cerrar }: PropsDeCobro) {
   const [metodo, ponerMetodo] = useState<MetodoPago | null>(null);
   const [texto, ponerTexto] = useState('');
   const [abriendoCajon, ponerAbriendoCajon] = useState(false);
@@ -31,7 +31,6 @@ export function ModalCobro({ cobroPendiente, onClose }: PropsDeCobro) {
   const cajaCerrada = usarCajaCerrada();
   const sinCajon = usarImpedimento('POST', '/api/caja/cajon/abrir');
   const sinFacturar = usarImpedimentoDeFacturar();
-  const cerrar = () => onClose(pago !== null);
 
   const atras = (
     <Boton key="atras" tecla icono={ArrowLeft} disabled={ocupado} onClick={() => ponerMetodo(null)}>

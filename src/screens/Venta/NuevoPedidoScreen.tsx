@@ -28,6 +28,7 @@ import {
 import { preguntar as preguntarAntes } from '../../utils/preguntar.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
+import { usarUltima } from '../../utils/usarUltima.ts';
 import type { PropsDePantalla } from '../pantallas.ts';
 import { CartaDeVenta } from './CartaDeVenta.tsx';
 import { cuentaDeDestino } from './cuerpoDePedido.ts';
@@ -41,7 +42,7 @@ import { usarTotales } from './usarTotales.ts';
 
 const { poner } = almacenPedido;
 
-export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
+export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla) {
   const { pedido, enviando } = usarPedidoEnCurso();
   const [familiaAbierta, abrirFamilia] = useState<number | null>(null);
   const [busqueda, buscar] = useState('');
@@ -66,7 +67,7 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
   const avisadores = deAvisadores.datos ?? { en_uso: [] };
   const cuentas = usarDatos((api) => api.getCuentasAbiertas());
   const mostrarAvisador = usarOpcionApp('app_mostrar_avisador');
-  const [mesaPendiente, ponerMesaPendiente] = usarMesaInicial(mesaInicial);
+  const [mesaPendiente, ponerMesaPendiente] = usarMesaInicial(mesaInicial, onMesaTomada);
 
   useEffect(() => {
     const cuenta = cuentaDeDestino(pedido);
@@ -261,14 +262,15 @@ export function NuevoPedidoScreen({ mesaInicial }: PropsDePantalla) {
           onCancelar={envio.cerrarPregunta}
         />
       )}
-      {envio.cobro && <ModalCobro cobroPendiente={envio.cobro} onClose={envio.cerrarCobro} />}
+      {envio.cobro && <ModalCobro cobroPendiente={envio.cobro} alCerrar={envio.cerrarCobro} />}
     </section>
   );
 }
 
 /** Puts the order on the table it was started for; the table waits when another order is unfinished. */
-function usarMesaInicial(mesaInicial: string) {
+function usarMesaInicial(mesaInicial: string, alTomarla: () => void) {
   const [pendiente, ponerPendiente] = useState('');
+  const tomada = usarUltima(alTomarla);
   useEffect(() => {
     if (!mesaInicial) return;
     const pedido = almacenPedido.leer();
@@ -276,6 +278,7 @@ function usarMesaInicial(mesaInicial: string) {
       poner({ ...pedido, mesaNumero: mesaInicial, destino: 'normal' });
       ponerPendiente('');
     } else ponerPendiente(pedido.mesaNumero === mesaInicial ? '' : mesaInicial);
-  }, [mesaInicial]);
+    tomada.current();
+  }, [mesaInicial, tomada]);
   return [pendiente, ponerPendiente] as const;
 }

@@ -64,7 +64,7 @@ export function usarEnvio(partes: PartesDeEnvio) {
   const { mensajes } = partes;
   const [pregunta, preguntar] = useState<{ cobrarAntes: boolean } | null>(null);
   const [tarea, ponerTarea] = useState<Tarea>('enviar');
-  const [cobro, cobrar] = useState<(CobroPendiente & { pedido: PedidoEnCurso }) | null>(null);
+  const [cobro, cobrar] = useState<CobroPendiente | null>(null);
 
   function terminar(enviado: Enviado): void {
     olvidarPines();
@@ -187,8 +187,8 @@ export function usarEnvio(partes: PartesDeEnvio) {
   /** Its order is made at the first charge, and is the same one until it is paid or gone. */
   function abrirCobro(pedido: PedidoEnCurso, avisador: number | null, total: number): void {
     cobrar({
-      pedido,
       total,
+      alPagar: () => terminar(pedido),
       async crear() {
         const anterior = await buscarAnterior();
         if (anterior) return anterior;
@@ -213,10 +213,7 @@ export function usarEnvio(partes: PartesDeEnvio) {
     responder: (avisador: number | null) => enviar(pregunta?.cobrarAntes ?? false, avisador),
     cerrarPregunta: () => preguntar(null),
     cobro,
-    cerrarCobro(pagado: boolean): void {
-      cobrar(null);
-      if (cobro && pagado) terminar(cobro.pedido);
-    },
+    cerrarCobro: () => cobrar(null),
     /** Gives the order up, and with it the one that was made of it to be paid. */
     descartar: (): Promise<void> =>
       enExclusiva('descartar', async () => {

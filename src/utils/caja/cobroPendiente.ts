@@ -9,4 +9,6 @@ export interface CobroPendiente {
    * order as it is now, which may already be paid: the answer of an earlier charge may have been lost.
    */
   crear(): Promise<PedidoCompleto>;
+  /** It is paid. The dialog still shows the change, but nothing of the sale may come back with a reload. */
+  alPagar(): void;
 }

@@ -4,6 +4,7 @@ import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts'
 import { clienteApi, clienteApiDeFondo } from '../servidor/clienteApi.ts';
 import { usarEvento } from '../servidor/usarEvento.ts';
 import { usarAccion } from '../usarAccion.ts';
+import { usarUltima } from '../usarUltima.ts';
 import type { CobroPendiente } from './cobroPendiente.ts';
 import { cancelarPantalla, enviarCobroPantalla, enviarGraciasPantalla } from './pantallaCliente.ts';
 
@@ -35,11 +36,16 @@ interface Cobro {
  * Charges a sale: its order is created at the first attempt and stays the same in those that follow, whatever
  * became of the answers in between.
  */
-export function usarCobro({ total, crear }: CobroPendiente, { metodo, entregado }: Entrega): Cobro {
+export function usarCobro({ total, crear, alPagar }: CobroPendiente, { metodo, entregado }: Entrega): Cobro {
   const { ocupado, error, ejecutar } = usarAccion();
   const [pedido, ponerPedido] = useState<PedidoCompleto | null>(null);
   const [pago, ponerPago] = useState<Pago | null>(null);
   const importe = pedido?.pendiente ?? total;
+  const pagada = usarUltima(alPagar);
+  const hayPago = pago !== null;
+  useEffect(() => {
+    if (hayPago) pagada.current();
+  }, [hayPago, pagada]);
   usarPantallaDelCliente({ pedidoId: pedido?.id, importe, metodo, entregado, pago });
 
   // The customer display may show a link to pay by card.
