@@ -111,6 +111,21 @@ test('what is tried again because its answer was lost is done once, and the next
   expect((await cobros()).map(([, importe]) => importe)).toEqual([884, 883]);
 });
 
+test('a paid order can only shrink, and says why', async () => {
+  await boton(linea('Cola'), 'Quitar esta línea').click();
+  await tocar(/^Abrir caja/);
+  await dialogo().getByText('Ya está pagado: no se puede añadir ni rescatar nada.').waitFor();
+  const cerrados = [
+    boton(linea('Hamburguesa'), 'Añadir uno'),
+    boton(dialogo(), 'Rescatar'),
+    boton(dialogo(), 'Añadir producto'),
+  ];
+  expect(await Promise.all(cerrados.map((uno) => uno.isDisabled()))).toEqual([true, true, true]);
+  await boton(linea('Hamburguesa'), 'Quitar uno').click();
+  await dialogo().getByText('8,50 €', { exact: true }).first().waitFor();
+  await expect.poll(async () => (await guardado()).total).toBe(850);
+});
+
 test('«Listo» pressed while a note is being typed saves it before the kitchen prints, however slow that is', async () => {
   await boton(linea('Hamburguesa'), 'Añadir uno').click();
   await boton(linea('Hamburguesa'), /^nota para las 3/).click();

@@ -32,14 +32,15 @@ export function FilaDeAnadir({
     }
   }
 
+  const pagado = pedido.estado_pago === 'pagado';
   return (
     <div className={estilos.fila}>
-      <Boton icono={Plus} onClick={() => abrirCarta(true)}>
+      <Boton icono={Plus} disabled={pagado} onClick={() => abrirCarta(true)}>
         Añadir producto
       </Boton>
-      {pedido.estado_pago === 'pagado' ? (
+      {pagado ? (
         <p className={estilos.cobrado}>
-          Ya está pagado: lo que añadas aquí no se cobra. Para cobrarlo, haz otro pedido.
+          Ya está pagado: no se puede añadir ni rescatar nada. Para cobrar algo más, haz otro pedido.
         </p>
       ) : (
         <form onSubmit={anadirExtra}>

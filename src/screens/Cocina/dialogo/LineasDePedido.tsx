@@ -16,22 +16,27 @@ import type { PropsDeBloque } from './usarCambios.ts';
 
 /** The order's lines, and below them those that were taken off and can come back. */
 export function LineasDePedido(bloque: PropsDeBloque) {
-  const { id, items, items_anulados, estado_pago } = bloque.pedido;
+  const { id, items, items_anulados, estado_pago, factura } = bloque.pedido;
+  const pagado = estado_pago === 'pagado';
+  const facturadoFuera = pagado && factura?.estado === 'enviado' && !factura.propia;
   const sinQuitar = usarImpedimento('DELETE', `/api/pedidos/${id}/items/0`);
   const sinInvitar = usarImpedimento('POST', `/api/pedidos/${id}/items/0/invitacion`);
   return (
     <>
       <ul>
         {items.map((linea) => (
-          <Linea key={linea.id} {...{ linea, sinQuitar, sinInvitar }} {...bloque} />
+          <Linea key={linea.id} {...{ linea, pagado, facturadoFuera, sinQuitar, sinInvitar }} {...bloque} />
         ))}
         {items_anulados.map((linea) => (
           <Anulada key={`anulada ${linea.id}`} linea={linea} {...bloque} />
         ))}
       </ul>
-      {items.length > 0 && sinQuitar && (
+      {items.length > 0 && facturadoFuera && (
+        <p className={estilos.porque}>Ya está facturado: no se puede quitar nada de lo cobrado.</p>
+      )}
+      {items.length > 0 && sinQuitar && !facturadoFuera && (
         <p className={estilos.porque}>
-          Quitar una línea{sinInvitar && estado_pago !== 'pagado' && ' o invitar'}: {sinQuitar.toLowerCase()}.
+          Quitar una línea{sinInvitar && !pagado && ' o invitar'}: {sinQuitar.toLowerCase()}.
         </p>
       )}
       {items.length === 0 && (
@@ -47,6 +52,10 @@ export function LineasDePedido(bloque: PropsDeBloque) {
 
 interface PropsDeLinea extends PropsDeBloque {
   linea: LineaPedido;
+  /** What is added would not be charged. */
+  pagado: boolean;
+  /** Paid, with an invoice that nobody here can correct. */
+  facturadoFuera: boolean;
   /** Why the user may not take the line off; lowering its last unit counts as that. */
   sinQuitar?: string | undefined;
   sinInvitar: string | undefined;
@@ -54,12 +63,14 @@ interface PropsDeLinea extends PropsDeBloque {
 
 const hasta = (ultimo: number): number[] => Array.from({ length: ultimo }, (_, i) => i + 1);
 
-function Linea({ pedido, cambios, linea, sinQuitar, sinInvitar }: PropsDeLinea) {
+function Linea({ pedido, cambios, linea, pagado, facturadoFuera, sinQuitar, sinInvitar }: PropsDeLinea) {
   const { id, cantidad, ingredientes } = linea;
   const { ocupado, cambiar } = cambios;
   const [desplegada, desplegar] = useState(false);
   const varias = cantidad > 1;
   const dictada = esDictada(linea);
+  // More of a gift is one more gift.
+  const sinSumar = pagado || Boolean(linea.invitacion_tipo && sinInvitar);
   const sumar = (unidades: number) => () =>
     cambiar(() => clienteApi.actualizarCantidadItem(pedido.id, id, cantidad + unidades, unidades));
   const nombre = (
@@ -75,11 +86,11 @@ function Linea({ pedido, cambios, linea, sinQuitar, sinInvitar }: PropsDeLinea) 
           icono={Minus}
           delicado
           aria-label="Quitar uno"
-          disabled={ocupado || (!varias && Boolean(sinQuitar))}
+          disabled={ocupado || facturadoFuera || (!varias && Boolean(sinQuitar))}
           onClick={sumar(-1)}
         />
         <b>{cantidad}</b>
-        <Boton icono={Plus} aria-label="Añadir uno" disabled={ocupado} onClick={sumar(1)} />
+        <Boton icono={Plus} aria-label="Añadir uno" disabled={ocupado || sinSumar} onClick={sumar(1)} />
       </div>
       {varias ? (
         <button
@@ -102,14 +113,14 @@ function Linea({ pedido, cambios, linea, sinQuitar, sinInvitar }: PropsDeLinea) 
         onGuardar={(nota) => cambiar(() => clienteApi.actualizarNotasItem(pedido.id, id, nota))}
       />
       <div className={estilos.invitacion}>
-        {!dictada && <Invitacion {...{ pedido, cambios, linea, sinInvitar }} />}
+        {!dictada && <Invitacion {...{ pedido, cambios, linea, pagado, sinInvitar }} />}
       </div>
       <Boton
         tono="llano"
         icono={X}
         delicado
         aria-label="Quitar esta línea"
-        disabled={ocupado || Boolean(sinQuitar)}
+        disabled={ocupado || facturadoFuera || Boolean(sinQuitar)}
         onClick={() => cambiar(() => clienteApi.eliminarItemPedido(pedido.id, id))}
       />
       {varias &&
@@ -126,7 +137,7 @@ function Linea({ pedido, cambios, linea, sinQuitar, sinInvitar }: PropsDeLinea) 
               icono={X}
               delicado
               aria-label="Quitar esta unidad"
-              disabled={ocupado}
+              disabled={ocupado || facturadoFuera}
               onClick={sumar(-1)}
             />
           </div>
@@ -151,11 +162,16 @@ function Precio({ linea }: { linea: LineaPedido }) {
 }
 
 /** Giving a line away, whole or some of its units; the server asks for the PIN. */
-function Invitacion({ pedido, cambios: { ocupado, cambiar }, linea, sinInvitar }: PropsDeLinea) {
+function Invitacion({
+  pedido,
+  cambios: { ocupado, cambiar },
+  linea,
+  pagado,
+  sinInvitar,
+}: Omit<PropsDeLinea, 'facturadoFuera'>) {
   const [elegidas, elegir] = useState(Number.POSITIVE_INFINITY);
   const [conConsumo, preguntarConsumo] = useState(false);
   const cantidad = Math.min(elegidas, linea.cantidad);
-  const pagado = pedido.estado_pago === 'pagado';
   const cerrado = ocupado || Boolean(sinInvitar);
   const invitar = (tipo: TipoInvitacion | null) =>
     cambiar(() => clienteApi.invitarLineaPedido(pedido.id, linea.id, tipo ? { tipo, cantidad } : {}));
@@ -226,7 +242,7 @@ const Anulada = ({ pedido, cambios, linea }: PropsDeBloque & { linea: LineaAnula
     <Boton
       icono={Undo2}
       title="Volver a poner este producto en el pedido"
-      disabled={cambios.ocupado}
+      disabled={cambios.ocupado || pedido.estado_pago === 'pagado'}
       onClick={() => cambios.cambiar(() => clienteApi.rescatarItemAnulado(pedido.id, linea.id))}
     >
       Rescatar
