@@ -381,13 +381,6 @@ describe('the own voice', () => {
     ]);
   });
 
-  test('a line of nothing but brackets is read in no time', async () => {
-    const producto = '('.repeat(400_000);
-    expect(await registrar({ modalidad: 'mesa', pedido: [{ producto }], precio_total: 5 })).toMatchObject({
-      total: 5,
-    });
-  });
-
   test('a refusal is a sentence for the caller and leaves nothing; a failure tells nothing', async () => {
     anadir('Tarta', 400, { canal_domicilio: false });
     const aCasa = { modalidad: 'domicilio', direccion: 'Sol 3', nombre_cliente: 'Lola' };
@@ -396,6 +389,8 @@ describe('the own voice', () => {
       [{ llamada_id: 'a <b>' }, 400, 'falta llamada_id'],
       [{ ...aCasa, direccion: ' ', pedido: 'agua' }, 400, 'falta la dirección'],
       [{ pedido: '' }, 400, 'falta la descripción'],
+      // Reading it would hold every till up for minutes.
+      [{ pedido: [{ producto: '('.repeat(400_000) }] }, 400, 'no puede pasar de 4000 caracteres'],
       [
         { pedido: '2 menú del día con cola' },
         400,

@@ -26,6 +26,7 @@ export function idsDeSelecciones(
   const puestas = new Map<GrupoDeProducto, number>();
   const ids: number[] = [];
   const enEspera = new Map<number, Candidata[]>();
+  const candidatasPara = buscadorDeOpciones(grupos);
 
   for (const [i, valor] of selecciones.entries()) {
     if (!deNota && (typeof valor === 'number' || /^\s*\d+\s*$/.test(String(valor)))) {
@@ -33,7 +34,7 @@ export function idsDeSelecciones(
       decididas.add(Number(valor));
       continue;
     }
-    const candidatas = candidatasPara(grupos, valor);
+    const candidatas = candidatasPara(valor);
     if (!candidatas.length)
       throw fallo(
         `No encuentro la opción «${String(valor).trim()}» entre las de este producto. Díselo al cliente y vuelve a preguntarle qué quiere elegir.`,
@@ -71,20 +72,27 @@ export function idsDeSelecciones(
   return ids;
 }
 
-/** The nearest wording first. Each step offers only its nearest: «Ración» is no «1/2 ración» where both are. */
-function candidatasPara(grupos: GrupoDeProducto[], dicho: unknown): Candidata[] {
-  const dichas = clavesDeOpcion(dicho);
-  const lejania = ({ texto }: OpcionDeGrupo): number => {
-    const lugar = clavesDeOpcion(texto).findIndex((clave, i) => clave && clave === dichas[i]);
-    return lugar < 0 ? Number.POSITIVE_INFINITY : lugar;
+/**
+ * Gives the options that a text may mean, the nearest wording first. Each step offers only its nearest: «Ración»
+ * is no «1/2 ración» where both are.
+ */
+function buscadorDeOpciones(grupos: GrupoDeProducto[]): (dicho: unknown) => Candidata[] {
+  const pasos = grupos.map((grupo) =>
+    grupo.opciones.map((opcion) => ({ grupo, opcion, claves: clavesDeOpcion(opcion.texto) })),
+  );
+  return (dicho) => {
+    const dichas = clavesDeOpcion(dicho);
+    const lejaniaDe = ({ claves }: { claves: string[] }) =>
+      claves.findIndex((clave, i) => clave && clave === dichas[i]);
+    const porLejania = pasos.map((paso) => Map.groupBy(paso, lejaniaDe));
+    return dichas.flatMap((_, lejania) =>
+      porLejania.flatMap((paso) => {
+        const opciones = paso.get(lejania) ?? [];
+        if (opciones.length) paso.clear();
+        return opciones;
+      }),
+    );
   };
-  return grupos
-    .flatMap((grupo) => {
-      const opciones = grupo.opciones.map((opcion) => ({ grupo, opcion, lejos: lejania(opcion) }));
-      const minima = Math.min(...opciones.map(({ lejos }) => lejos));
-      return opciones.filter(({ lejos }) => lejos === minima && Number.isFinite(lejos));
-    })
-    .sort((a, b) => a.lejos - b.lejos);
 }
 
 /** Splits the note that a voice agent wrote into options of the product, by id, and everything else. */
@@ -94,13 +102,14 @@ export function separarOpcionesDeNotas(
   notas: unknown,
 ): { selecciones: number[]; resto: string[] } {
   const grupos = listarGrupos(db, productoId);
+  const candidatasPara = buscadorDeOpciones(grupos);
   const opciones: string[] = [];
   const resto: string[] = [];
   for (const parte of partesDeNota(notas)) {
     const { cabeza, cola } = partirPorSin(parte);
-    // Only the first bracket of a run is tried: a long run costs no more than its length.
+    // Looking back keeps a long run of brackets from being read once for each of them.
     const opcion = cabeza.replace(/^\(+|(?<!\))\)+$/g, '').trim();
-    if (candidatasPara(grupos, opcion).length) {
+    if (candidatasPara(opcion).length) {
       opciones.push(opcion);
       if (cola) resto.push(cola);
     } else resto.push(parte);

@@ -230,9 +230,13 @@ describe('the voice agent', () => {
   });
 
   test('writes options and removals in one note', () => {
+    const pizza = mitades();
     expect(
-      separarOpcionesDeNotas(db, mitades().id, 'Grande, mitad Pollo (sin cebolla), sin aceitunas, Piña'),
-    ).toEqual({ opciones: ['Grande', 'mitad Pollo'], resto: ['sin cebolla', 'sin aceitunas', 'Piña'] });
+      separarOpcionesDeNotas(db, pizza.id, 'Grande, mitad Pollo (sin cebolla), sin aceitunas, Piña'),
+    ).toEqual({
+      selecciones: [opcion(pizza, 'Tamaño', 'Grande'), opcion(pizza, 'Primera', '1/2 Pollo')],
+      resto: ['sin cebolla', 'sin aceitunas', 'Piña'],
+    });
   });
 
   test('a removal of something that the dish does not have warns, or refuses without anyone to warn', () => {

@@ -1,5 +1,5 @@
-// Voice agents should send plain texts, but send objects and lists with names of their own. Nothing here
-// fails: what cannot be read is an empty text or no dish.
+// Voice agents should send plain texts, but send objects and lists with names of their own. What cannot be read
+// is an empty text or no dish; only a text that is too long for any order fails.
 import { exigirLargo } from '../../utils/entradas.ts';
 import { esRegistro } from '../../utils/json.ts';
 
@@ -92,7 +92,7 @@ export function camposDeLinea(objeto: Objeto, profundidad = 0): CamposDeLinea | 
     .map((valor) => extraerTexto(valor, profundidad + 1));
   const precio = primerNumero(objeto, CLAVES_PRECIO);
   return {
-    producto: producto.trim(),
+    producto: extraerTexto(producto),
     cantidad: primerNumero(objeto, CLAVES_CANTIDAD) || 1,
     modificacion: [...new Set(modificaciones)].filter(Boolean).join(', '),
     precioUnitario: precio === null ? null : Math.round(precio * 100),
