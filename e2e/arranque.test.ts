@@ -27,6 +27,10 @@ test('the sale waits behind the card until the person opens it without the centr
 
   await pagina.getByRole('button', { name: 'Abrir sin conexión' }).click();
   await pagina.getByRole('navigation').waitFor();
+  const aviso = pagina.getByText('El servidor ya no reconoce a este PC principal');
+  await aviso.waitFor();
+  tunelDe(local).supervisor.pasarA('CONECTADO');
+  await aviso.waitFor({ state: 'detached' });
 });
 
 test("a driver's payment refused while the program was starting is shown when it opens", async () => {

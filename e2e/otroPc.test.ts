@@ -8,7 +8,7 @@ import { parteDe } from '../server/partes.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { abrirCentral } from '../test/central.ts';
 import { abrirEnCadaPrueba, ana, carta, local, servirMesa } from '../test/escena.ts';
-import { activarUsuarios, PIN } from '../test/personal.ts';
+import { activarUsuarios, PASSWORD, PIN } from '../test/personal.ts';
 import { boton } from './manos.ts';
 import { encenderPcConVentana } from './pc.ts';
 
@@ -67,6 +67,14 @@ test('a restore that fails says so; the next one brings users and photos, and th
   pagina = await reiniciar();
   await tocar(/^Eva/);
   for (const cifra of PIN) await tocar(cifra);
+  await tocar('Ver qué falta');
+  await pagina.getByText(/las facturas emitidas después no están aquí/).waitFor();
+  await pagina.getByText(/claves guardadas: SMS y WhatsApp/).waitFor();
+  await tocar('Ya está revisado');
+  await pagina.getByLabel('Contraseña de dueño').fill(PASSWORD);
+  await pagina.keyboard.press('Enter');
+  await pagina.getByText('hay cosas por revisar').waitFor({ state: 'detached' });
+
   await tocar('Familia Bebidas');
   const foto = pagina.getByRole('img', { name: 'Agua' });
   await expect.poll(() => foto.evaluate((imagen: HTMLImageElement) => imagen.naturalWidth)).toBe(1);

@@ -4,7 +4,9 @@ import estilos from './AppShell.module.css';
 import { AvisoActualizacion } from './components/actualizaciones/AvisoActualizacion.tsx';
 import { PrimerosPasos } from './components/enlace/PrimerosPasos.tsx';
 import { AvisoCopiaNube } from './components/marco/AvisoCopiaNube.tsx';
+import { AvisoPrincipalRechazado } from './components/marco/AvisoPrincipalRechazado.tsx';
 import { AvisosEnVivo } from './components/marco/AvisosEnVivo.tsx';
+import { AvisoTrasRestaurar } from './components/marco/AvisoTrasRestaurar.tsx';
 import { BarraLateral } from './components/marco/BarraLateral.tsx';
 import { ImpresionDeEquipo } from './components/marco/ImpresionDeEquipo.tsx';
 import { RedDeFallos } from './components/marco/RedDeFallos.tsx';
@@ -49,7 +51,11 @@ export function AppShell() {
         <PrimerosPasos />
         <AvisoActualizacion />
         <div className={estilos.marco}>
-          <AvisoCopiaNube className={estilos.aviso} />
+          <div className={estilos.avisos}>
+            <AvisoPrincipalRechazado />
+            <AvisoTrasRestaurar />
+            <AvisoCopiaNube />
+          </div>
           <AvisosEnVivo />
           <BarraLateral activeScreen={activeScreen} onNavigate={irA} />
           <main className={estilos.pantalla}>

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CausaTunel } from '../comun/tipos/tunel.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { ultimaConexionCorrecta } from '../server/services/tunel/enlaceMaster.ts';
+import { amueblarCarta } from './carta.ts';
 import { abrirCentral, type Central, llamadasDelEnlace, tunelDe } from './central.ts';
 import { crearRelojDePrueba, type RelojDePrueba } from './reloj.ts';
 import { abrirRestaurante, type Restaurante } from './restaurante.ts';
@@ -155,6 +156,43 @@ test('a PC whose key is refused opens only when it is told to', async () => {
     claveRechazada: false,
   });
   expect(paso2).not.toHaveBeenCalled();
+});
+
+test('a PC that is refused at its start sells nothing, but keeps the money that a card has paid', async () => {
+  const { agua } = amueblarCarta(local.db);
+  const pedido = { mesa_numero: '4', items: [{ producto_id: agua.id, cantidad: 2 }] };
+  const { id } = await local.persona('Ana').crearPedido(pedido);
+  await arrancar('clave_rechazada');
+  await reloj.avanzar(120_000);
+  const ana = local.persona('Ana');
+  const rechazos = async () =>
+    (
+      await Promise.all([
+        ana.post('/api/pedidos', { tipo: 'mesa', ...pedido }),
+        ana.post(`/api/pedidos/${id}/items`, pedido.items[0]),
+        ana.post(`/api/pedidos/${id}/cobros`, { importe: 100, metodo: 'efectivo' }),
+        ana.post(`/api/pedidos/${id}/cobro-qr`, { importe: 100 }),
+        ana.post('/api/terminal/contacto'),
+      ])
+    ).filter(({ cuerpo }) => cuerpo.codigo === 'PRINCIPAL_RECHAZADO').length;
+  expect(await rechazos()).toBe(5);
+  expect((await ana.cobrarParte(id, 'tarjeta', { importe: 100 })).pendiente).toBe(200);
+  // A new check does not lift it.
+  const { supervisor } = tunelDe(local);
+  supervisor.reintentarAhora = () => supervisor.pasarA('CONECTANDO');
+  const reintento = pulsar('reintentar');
+  await vi.waitFor(async () => expect((await estado()).fase).toBe('comprobando'), 30_000);
+  expect(await rechazos()).toBe(5);
+  supervisor.pasarA('RECONECTANDO', 'clave_rechazada');
+  await reloj.avanzar(300);
+  await reintento;
+
+  expect((await pulsar('abrir-sin-conexion')).cuerpo.abiertoPeseAlRechazo).toBe(true);
+  expect(await rechazos()).toBe(0);
+  supervisor.pasarA('CONECTANDO');
+  expect((await estado()).abiertoPeseAlRechazo).toBe(true);
+  supervisor.pasarA('CONECTADO');
+  expect((await estado()).abiertoPeseAlRechazo).toBe(false);
 });
 
 test.each([

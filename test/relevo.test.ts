@@ -10,7 +10,11 @@ import { abrirArchivo, type Base } from '../server/db/sqlite.ts';
 import { parteDe } from '../server/partes.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { hashSecreto } from '../server/services/personal/secretos.ts';
-import { masterConfigurado, olvidarEnlace } from '../server/services/tunel/enlaceMaster.ts';
+import {
+  fijarDudaDePrincipal,
+  masterConfigurado,
+  olvidarEnlace,
+} from '../server/services/tunel/enlaceMaster.ts';
 import { abrirCentral, type Central, negar, tunelDe } from './central.ts';
 import { guardarCopias } from './copias.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
@@ -237,6 +241,33 @@ describe('the watch', () => {
     await ciclos(1);
     expect(pc.ajustes()).toMatchObject({ ip_servidor: '127.0.0.77', terminal_secreto: expect.any(String) });
     expect(local.db.sql.get`SELECT secreto_guardado FROM terminales`).toEqual({ secreto_guardado: 1 });
+  });
+
+  test('it leaves a principal that has been replaced for the new one', async () => {
+    central.atender(`${RELEVO}/estado`, () => ({ permitido: false }));
+    const nuevo = await abrirRestaurante();
+    onTestFinished(nuevo.cerrar);
+    // As the copy with which it took over brought it.
+    const fila = local.db.sql.get`SELECT * FROM terminales` as Record<string, string>;
+    nuevo.db
+      .prepare(`INSERT INTO terminales VALUES (${Object.keys(fila).map(() => '?')})`)
+      .run(...Object.values(fila));
+    const otro = await tenderCable(nuevo.url);
+    otro.quitar();
+    otro.puerto = cable.puerto;
+
+    tunelDe(local).supervisor.pasarA('RECONECTANDO', 'clave_rechazada');
+    fijarDudaDePrincipal(local.db, 'rechazado');
+    await ciclos(1);
+    const buscando = { fase: 'sin_principal', mensaje: expect.stringContaining('buscando el nuevo') };
+    expect(await estado()).toMatchObject(buscando);
+
+    await otro.enchufar('127.0.0.77');
+    central.enlazar(nuevo);
+    await central.latido();
+    await ciclos(2);
+    expect(await pc.cascaron.fin).toBe('reinicio');
+    expect(pc.ajustes()).toMatchObject({ modo: 'cliente', ip_servidor: '127.0.0.77' });
   });
 
   test('the supervisor PIN guards the handover, and each refusal is told', async () => {

@@ -21,7 +21,7 @@ const ajustar = (ajustes: Record<string, string>) => {
 };
 const facturas = () =>
   local.db.sql.all<{ n: string }>`SELECT numero_texto AS n FROM fact_facturas ORDER BY id`.map(({ n }) => n);
-const avisos = (db: Base): string[] => JSON.parse(getConfig(db, 'avisos_tras_restaurar') ?? '[]');
+const avisos = (db: Base): string[] => getConfig(db, 'avisos_tras_restaurar')?.split('\n') ?? [];
 
 /** How the tablet is received, wherever the principal listens now. */
 const entrar = async () => (await local.persona('Tablet', tablet.cabeceras).get('/api/pedidos')).status;
@@ -55,8 +55,11 @@ beforeEach(async () => {
 test.each(['/api/backup/completa/ahora', '/api/backup/ahora'])(
   'a copy made with %s brings back no link, terminal, number or menu of the past',
   async (copiar) => {
+    const { secreto } = local.db.sql.get<{ secreto: string }>`SELECT secreto FROM terminales` ?? {};
+    local.db.exec('UPDATE terminales SET secreto = NULL');
     const { ruta } = await ana.lograr('POST', copiar);
 
+    local.db.sql.run`UPDATE terminales SET secreto = ${secreto as string}`;
     central.credenciales.token = 'token-nuevo';
     central.enlazar(local);
     await ana.lograr('POST', `/api/terminal/1/revocar`);
@@ -70,6 +73,7 @@ test.each(['/api/backup/completa/ahora', '/api/backup/ahora'])(
     expect(facturas()).toHaveLength(1);
     expect(getConfig(local.db, 'slave_token')).toBe('token-nuevo');
     expect(await entrar()).toBe(403);
+    expect(local.db.sql.get`SELECT secreto FROM terminales`).toEqual({ secreto });
     const claves = ['carta_master_version', 'carta_master_version_web', 'master_config_version'];
     expect(claves.map((clave) => getConfig(local.db, clave))).toEqual(['5', '8', null]);
     expect(['master_config_fallida', 'carta_actual_hash'].map((clave) => getConfig(local.db, clave))).toEqual(
@@ -134,6 +138,6 @@ test('a replaced base that cannot be read does not stop the restore', async () =
     writeFileSync(join(local.carpeta, 'pos.db'), 'ruido'.repeat(1000));
   };
   await reabrir();
-  expect(facturas()).toHaveLength(1);
+  expect([facturas().length, getConfig(local.db, 'cartaweb_huella_carta')]).toEqual([1, 'desconocida']);
   expect(avisos(local.db)).toEqual([expect.stringContaining('las facturas emitidas después')]);
 });

@@ -48,6 +48,8 @@ export interface EstadoArranqueMaster {
   /** The central server refuses this PC's credentials. */
   rechazado: boolean;
   claveRechazada: boolean;
+  /** The central server refuses this PC, which goes on selling: the refusal may be a mistake. */
+  abiertoPeseAlRechazo: boolean;
   /** An enrolment is under way. */
   activando: boolean;
   segundos: number;

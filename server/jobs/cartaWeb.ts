@@ -11,6 +11,7 @@ import {
 import { procesarPedidoWeb, reintentarAcks } from '../services/cartaWeb/importarPedidosWeb.ts';
 import { crearSubidaDeCarta } from '../services/cartaWeb/subidaDeCarta.ts';
 import { contarPendientes } from '../services/telefono/telefonoService.ts';
+import { dudaDePrincipal, TEXTO_PRINCIPAL_RECHAZADO } from '../services/tunel/enlaceMaster.ts';
 import { mensajeDe } from '../utils/fallo.ts';
 import type { ServidorIo } from '../utils/io.ts';
 import { esRegistro } from '../utils/json.ts';
@@ -57,6 +58,9 @@ export function iniciarCartaWeb({ db, io, reloj, uploadsDir, puerto }: Dependenc
   async function pasada(): Promise<void> {
     const config = leerConfiguracion(db);
     if (!config.activa || !config.url || !config.token) return quedarParada(config);
+    // An order that is fetched here is lost to the PC that may be the principal now.
+    const duda = dudaDePrincipal(db);
+    if (duda) return duda === 'rechazado' ? fijar('error', TEXTO_PRINCIPAL_RECHAZADO) : undefined;
     const cliente = crearCliente(config, reloj);
     if (cliente.destino !== destino) {
       destino = cliente.destino;

@@ -5,6 +5,7 @@ import { sondearServidor } from '../services/tunel/arranque/sondeo.ts';
 import {
   abiertoSinConexion,
   esInstalacionReal,
+  fijarDudaDePrincipal,
   marcarAbiertoSinConexion,
   masterConfigurado,
 } from '../services/tunel/enlaceMaster.ts';
@@ -21,11 +22,15 @@ export const montarArranque: Iniciador = ({ app, db, io, opciones }) => {
   const arranque = crearArranqueMaster({
     aplica: esInstalacionReal(opciones.versionDelCascaron) || !!process.env.TAVOL_ARRANQUE,
     activado: () => masterConfigurado(db),
-    hechos: () => ({
-      causa: supervisor.obtenerEstado().causa,
-      hb: sincronizador.ultimoHeartbeat,
-      rechazado: !!sincronizador.resumen().credencialesRechazadas,
-    }),
+    hechos() {
+      const { estado, causa } = supervisor.obtenerEstado();
+      return {
+        causa,
+        conectado: estado === 'CONECTADO' || estado === 'DEGRADADO',
+        hb: sincronizador.ultimoHeartbeat,
+        rechazado: !!sincronizador.resumen().credencialesRechazadas,
+      };
+    },
     sondear: () => sondearServidor(db, fetchFn, reloj),
     alOk() {
       parteDe(app, 'puertaDeActualizacion')
@@ -36,6 +41,7 @@ export const montarArranque: Iniciador = ({ app, db, io, opciones }) => {
     sigueSinConexion: () => abiertoSinConexion(db),
     reintentarConexion: tunel.reintentarAhora,
     enAlta: () => enrolador.progreso().activo,
+    dudar: (duda) => fijarDudaDePrincipal(db, duda),
     emitir: (estado) => io.emit('arranque:master', estado),
     log,
     reloj,
@@ -45,6 +51,8 @@ export const montarArranque: Iniciador = ({ app, db, io, opciones }) => {
     arranque.altaTerminada(fin);
     void parteDe(app, 'anuncioPrincipal')?.revisar();
   });
+  supervisor.on('estado', arranque.revisarRechazo);
+  sincronizador.on('cambio', arranque.revisarRechazo);
   arranque.iniciar().catch(log.error);
   return arranque.detener;
 };

@@ -16,6 +16,7 @@ import {
 } from '../services/pagos/paginasPago.ts';
 import { crearPeticionPago } from '../services/pagos/redsys.ts';
 import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
+import { dudaDePrincipal } from '../services/tunel/enlaceMaster.ts';
 import { idDe } from './pedidosComun.ts';
 
 export const pagoRouter = crearRouter();
@@ -71,6 +72,9 @@ function leerEnlace(req: Request): { pedido: PedidoCompleto; pago?: FilaPago } |
   const pedido = getPedidoCompleto(db, idDe(req, 'pedidoId'));
   if (!pedido) return { status: 404, pagina: paginaSinPedido() };
   if (pedido.estado_pago === 'pagado') return { status: 200, pagina: paginaYaPagado() };
+  if (dudaDePrincipal(db) === 'rechazado') {
+    return { status: 409, pagina: paginaEnlaceNoValido('Este enlace ya no sirve: pide uno nuevo.') };
+  }
   if (!req.query.pago) return { pedido };
   const pago = leerPago(db, req.query.pago);
   const veredicto = comprobarPagoParcial(db, pedido, pago);

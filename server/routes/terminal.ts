@@ -17,7 +17,7 @@ import { huellaCortaEquipo } from '../services/red/huellas.ts';
 import { probarActualizacion, probarDireccion, secretoParaElSaludo } from '../services/red/pruebas.ts';
 import { permisoPara } from '../services/red/relevo/permisos.ts';
 import { desconectarSockets } from '../services/red/revocarTerminales.ts';
-import { estadoDeAltas, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
+import { estadoDeAltas, exigirPrincipal, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enSegundoPlano, intentar } from '../utils/segundoPlano.ts';
 import { versionDeLaApp } from '../utils/version.ts';
@@ -87,6 +87,8 @@ terminalRouter.post('/prueba', (req, res) => {
 
 /** The device check has already noted the contact. Without `relevo` the terminal keeps the permit that it has. */
 terminalRouter.post('/contacto', (req, res) => {
+  // The terminal then looks for the PC that is the principal now.
+  exigirPrincipal(baseDe(req));
   const { terminal } = req;
   const id = terminal && getConfig(baseDe(req), 'slave_id')?.trim();
   const secreto =

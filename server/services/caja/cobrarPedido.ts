@@ -7,11 +7,14 @@ import { soltarCocinaSiPagado } from '../cocinas/soltarCocina.ts';
 import { imprimirTicketDeCobro } from '../impresion/momentosImpresion.ts';
 import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { intentarFacturar } from '../verifactu/facturaService.ts';
 import { type DatosDeCobro, deshacerCobro, deshacerTodosLosCobros, registrarCobro } from './cobrosService.ts';
 
 /** One part; an order that it settles may be finished too. */
 export function cobrarParte(db: Base, pedidoId: number, datos: DatosDeCobro): ParteCobrada {
+  // The card terminal has taken its money by the time that the till is told.
+  if (datos.metodo !== 'tarjeta') exigirPrincipal(db);
   return transaccion(db, () => {
     const { cobro, liquidada, pendiente } = registrarCobro(db, pedidoId, datos);
     if (liquidada) entregarSiYaCobrado(db, pedidoId);

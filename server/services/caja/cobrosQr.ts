@@ -1,6 +1,7 @@
 // One part of a split bill paid by card through a link: nothing is collected until the bank confirms it.
 import type { LineaCobrada } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { estadoCuenta, type PedidoConCuenta } from './cuentaPedido.ts';
 import {
   nombreDeComensal,
@@ -37,6 +38,7 @@ interface CobroQr {
 }
 
 export function prepararCobroQr(db: Base, pedidoId: number, parte: ParteAPagar): CobroQr {
+  exigirPrincipal(db);
   return transaccion(db, () => {
     const pedido = pedidoCobrable(db, pedidoId);
     const { importe, detalle } = resolverImporte(db, pedido, parte);

@@ -93,15 +93,12 @@ function olvidarOtroDestino(db: Base, destino: string): void {
 }
 
 /**
- * The base has been replaced by a copy, and nobody knows which menu and photos the service has: any of those that
- * either base had sent. They are sent, or removed, again.
+ * After a restore nobody knows which menu and photos the service has: it may be any that `otra`, the restored base or
+ * the replaced one, had sent. They are sent, or removed, again.
  */
-export function desconfiarDeLoSubido(db: Base, anterior: Base | undefined): void {
-  const bases = anterior ? [db, anterior] : [db];
-  if (bases.some((base) => getConfig(base, CLAVE_HUELLA))) setConfig(db, CLAVE_HUELLA, DESCONOCIDA);
-  const ids = bases.flatMap(
-    (base) => base.sql.all<{ id: number }>`SELECT producto_id AS id FROM cartaweb_fotos`,
-  );
+export function desconfiarDeLoSubido(db: Base, otra: Base): void {
+  if (getConfig(otra, CLAVE_HUELLA)) setConfig(db, CLAVE_HUELLA, DESCONOCIDA);
+  const ids = otra.sql.all<{ id: number }>`SELECT producto_id AS id FROM cartaweb_fotos`;
   db.sql.run`INSERT OR REPLACE INTO cartaweb_fotos (producto_id, huella)
     SELECT id, ${DESCONOCIDA} FROM productos
     WHERE id IN (SELECT value FROM json_each(${lista(ids.map(({ id }) => id))}))`;

@@ -17,7 +17,7 @@ import {
 } from '../config/configService.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { continuarNumeracion } from '../facturacion/registroFacturas.ts';
-import { conservarRevocaciones } from '../red/revocarTerminales.ts';
+import { conservarRevocaciones, conservarSecretos } from '../red/revocarTerminales.ts';
 import { masterConfigurado, relevoEnCurso } from '../tunel/enlaceMaster.ts';
 import { olvidarConfigAplicada } from '../tunel/protocolo/configRemota.ts';
 import { continuarSeries } from '../verifactu/contenidoRegistro.ts';
@@ -25,7 +25,7 @@ import { ANTES_DE_RESTAURAR } from './archivos.ts';
 import { ajustesDeEsteEquipo, ponerAjustesDeEsteEquipo } from './clavesDeEsteEquipo.ts';
 import { leerMarca, quitarMarca } from './marcaDeRestaurada.ts';
 
-/** A list of texts as JSON, for the screens, until somebody takes it away. */
+/** A line for each, for the screens, until somebody takes them away. */
 const AVISOS = 'avisos_tras_restaurar';
 
 /** A start that was cut short does it again, and nothing that fails here stops the restore. */
@@ -38,7 +38,7 @@ export function ponerAlDiaLoRestaurado(db: Base): void {
       const sigueLaNumeracion = !!anterior && traer(db, anterior, copia);
       paso(db, 'la configuración aplicada', () => olvidarConfigAplicada(db));
       paso(db, 'las cartas enviadas', () => olvidarCartasEnviadas(db));
-      paso(db, 'lo subido a la carta web', () => desconfiarDeLoSubido(db, anterior));
+      paso(db, 'lo subido a la carta web', () => desconfiarDeLoSubido(db, db));
       paso(db, 'los avisos', () =>
         dejarAvisos(db, [...(sigueLaNumeracion ? [] : [avisoDeFacturas(copia)]), ...porRevisar(db)]),
       );
@@ -56,6 +56,8 @@ function traer(db: Base, anterior: Base, { completa }: { completa: boolean }): b
     if (!completa || masterConfigurado(anterior)) ponerAjustesDeEsteEquipo(db, ajustesDeEsteEquipo(anterior));
   });
   paso(db, 'los terminales revocados', () => conservarRevocaciones(db, anterior));
+  paso(db, 'los secretos de los terminales', () => conservarSecretos(db, anterior));
+  paso(db, 'lo subido a la carta web', () => desconfiarDeLoSubido(db, anterior));
   paso(db, 'las versiones de las cartas', () => conservarVersionesMasAltas(db, anterior));
   return !!paso(db, 'la numeración de las facturas', () => {
     if (emisor(db) !== emisor(anterior)) return false;
@@ -88,7 +90,7 @@ function abrirAnterior(db: Base): Base | undefined {
 }
 
 function dejarAvisos(db: Base, avisos: string[]): void {
-  if (avisos.length) setConfig(db, AVISOS, JSON.stringify(avisos));
+  if (avisos.length) setConfig(db, AVISOS, avisos.join('\n'));
   else borrarConfig(db, AVISOS);
 }
 

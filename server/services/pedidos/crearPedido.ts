@@ -20,6 +20,7 @@ import { ticketAlCrear } from '../impresion/politicaImpresion.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 import { buscarCliente } from '../telefono/llamadaEntrante.ts';
+import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { registrarLlamada, upsertCliente } from './clientesDePedido.ts';
@@ -70,6 +71,7 @@ export interface DatosPedido {
 }
 
 export function createPedido(db: Base, datos: DatosPedido): PedidoCompleto {
+  exigirPrincipal(db);
   const { origen = 'tpv', canal = null } = datos;
   const tipo = exigirTipo(datos.tipo);
   const evento = leerEvento(datos.evento);

@@ -8,6 +8,7 @@ import { aplicarCobro } from '../caja/reglaPago.ts';
 import { getConfig } from '../config/configService.ts';
 import { apuntarAlPreparar } from '../impresion/momentosImpresion.ts';
 import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
+import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { reactivarPedido, registrarPedidos } from './anulacionesService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
 
@@ -66,6 +67,7 @@ export function entregarSiYaCobrado(db: Base, pedidoId: number): boolean {
 
 /** Cash taken by hand: the whole order, or what is left of a split bill. */
 export function marcarPagado(db: Base, pedidoId: number): PedidoCompleto {
+  exigirPrincipal(db);
   return cambiarPedido(db, pedidoId, ({ id, estado, estado_pago }) => {
     if (estado === 'cancelado') throw fallo('El pedido está cancelado', 409);
     if (estado_pago !== 'pagado' && tieneCobros(db, id)) cobrarPendiente(db, id, 'efectivo');

@@ -7,6 +7,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { exigirDisponiblesEnCanal } from '../catalogo/canalesService.ts';
 import { corregirRebajada } from '../facturacion/cuentaReabierta.ts';
+import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
 import { registrarLinea } from './anulacionesService.ts';
 import { cambiarPedido, exigirPedido, exigirSinPagar, pedidoAbierto } from './cambiarPedido.ts';
@@ -73,6 +74,7 @@ function anadir(
     canal = null,
   }: { lineas?: LineaPedida[]; costes?: CosteExtra[]; alergias?: unknown; canal?: Canal | null },
 ): { pedido: PedidoCompleto; anadidos: Anadido[] } {
+  exigirPrincipal(db);
   const anadidos: Anadido[] = [];
   const pedido = cambiarPedido(db, pedidoId, (abierto) => {
     const { id } = abierto;

@@ -51,6 +51,15 @@ export function conservarRevocaciones(db: Base, otra: Base): void {
   }
 }
 
+/** A terminal that keeps its secret never asks for another: one that it was given since the copy goes on. */
+export function conservarSecretos(db: Base, otra: Base): void {
+  const conSecreto = otra.sql.all<FilaTerminal>`SELECT * FROM terminales WHERE secreto IS NOT NULL`;
+  for (const { token_hash, secreto, secreto_guardado } of conSecreto) {
+    db.sql.run`UPDATE terminales SET secreto = ${secreto}, secreto_guardado = ${secreto_guardado}
+      WHERE token_hash = ${token_hash}`;
+  }
+}
+
 export interface UsoDeTerminal {
   /** The central server's id. */
   id: string;

@@ -13,6 +13,7 @@ import { siguienteNumeroDia } from '../pedidos/numeroDia.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
 import { dividirEnPlatos, extraerTexto, type Plato, textoDeDireccion } from '../pedidos/textoDeVoz.ts';
+import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { buscarCliente } from './llamadaEntrante.ts';
 
 interface DatosDeVoz {
@@ -30,6 +31,7 @@ interface DatosDeVoz {
 }
 
 export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
+  exigirPrincipal(db);
   const tipo = exigirTipo(datos.tipo);
   const platos = dividirEnPlatos(datos.pedidoTexto);
   if (!platos.length) throw fallo('falta la descripción del pedido (campo "pedido")', 400);

@@ -1,5 +1,6 @@
 // The link to the central server, as the rest of the program asks about it.
 import type { Base } from '../../db/sqlite.ts';
+import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { estadoSecreto, getConfig, setConfig } from '../config/configService.ts';
 import type { Tunel } from './iniciarTunel.ts';
@@ -48,6 +49,29 @@ export function registrarConexionCorrecta(db: Base): void {
 export function ultimaConexionCorrecta(db: Base): number | null {
   const ultimoOk = (getConfig(db, 'master_ultimo_ok') ?? '').replace(' ', 'T').replace(/z?$/i, 'Z');
   return [ultimoOk, getConfig(db, 'tunel_alta_en') ?? ''].map(Date.parse).find(Number.isFinite) ?? null;
+}
+
+/**
+ * Whether this PC is the restaurant's principal, while its start has not been decided: the central server is still to
+ * say so, or has refused it, which is mostly because another PC has taken its place.
+ */
+export type DudaDePrincipal = 'comprobando' | 'rechazado';
+const enDuda = new WeakMap<Base, DudaDePrincipal>();
+
+export function fijarDudaDePrincipal(db: Base, duda: DudaDePrincipal | null): void {
+  if (duda) enDuda.set(db, duda);
+  else enDuda.delete(db);
+}
+
+export const dudaDePrincipal = (db: Base): DudaDePrincipal | undefined => enDuda.get(db);
+
+export const PRINCIPAL_RECHAZADO = 'PRINCIPAL_RECHAZADO';
+export const TEXTO_PRINCIPAL_RECHAZADO =
+  'Este PC ya no es el principal del local: aquí no se puede pedir ni cobrar.';
+
+/** Before a new order or payment. Money that a bank has already taken is recorded all the same. */
+export function exigirPrincipal(db: Base): void {
+  if (dudaDePrincipal(db) === 'rechazado') throw fallo(TEXTO_PRINCIPAL_RECHAZADO, 409, PRINCIPAL_RECHAZADO);
 }
 
 interface EstadoDeAltas {

@@ -5,7 +5,8 @@ import { mensajeDe } from '../../../utils/fallo.ts';
 import { esRegistro, type Registro, textoDe } from '../../../utils/json.ts';
 import { crearAlarma, type Reloj } from '../../../utils/reloj.ts';
 import { enElActo } from '../../../utils/segundoPlano.ts';
-import type { Contestacion } from '../peticiones.ts';
+import { PRINCIPAL_RECHAZADO } from '../../tunel/enlaceMaster.ts';
+import { type Contestacion, codigoDe } from '../peticiones.ts';
 import { leerPermiso, type Permiso } from './permisos.ts';
 import { crearComprobadorDePin } from './pinDeRelevo.ts';
 import { consultarEstado, type NegativaDeRelevo, type RelevoPendiente, solicitar } from './solicitud.ts';
@@ -39,6 +40,7 @@ const ESTADO_CADA_MS = 15_000;
 const NUNCA = Number.NEGATIVE_INFINITY;
 
 const SIN_PRINCIPAL = 'Sin conexión con el PC principal';
+const SUSTITUIDO = 'El PC principal de antes ya no lo es: buscando el nuevo';
 const NO_DISPONIBLE = {
   ok: false,
   codigo: 'NO_DISPONIBLE',
@@ -53,6 +55,7 @@ export function crearVigilanteRelevo(dependencias: DependenciasDelVigilante) {
   const comprobarPin = crearComprobadorDePin(reloj);
   let fase: EstadoRelevo['fase'] = 'normal';
   let mensaje = '';
+  let ausencia = SIN_PRINCIPAL;
   /** The central server's last answer, while it allows the handover. */
   let datos: Registro = {};
   let fallos = 0;
@@ -80,12 +83,14 @@ export function crearVigilanteRelevo(dependencias: DependenciasDelVigilante) {
   async function ciclo(): Promise<void> {
     const saludo = await dependencias.contactar().catch(() => null);
     if (sobra()) return;
-    // Any answer, a refusal too, shows that the principal is alive.
-    if (saludo?.status) return contestado(saludo.ok ? saludo.json : null);
+    const sustituido = codigoDe(saludo?.json ?? null) === PRINCIPAL_RECHAZADO;
+    // Any other answer, a refusal too, shows that the principal is alive.
+    if (saludo?.status && !sustituido) return contestado(saludo.ok ? saludo.json : null);
 
     fallos++;
-    const ausente = fallos >= INTENTOS_PARA_AUSENCIA || desde(ultimoOk) >= AUSENCIA_MS;
-    if (ausente && fase === 'normal') poner('sin_principal', SIN_PRINCIPAL);
+    const ausente = sustituido || fallos >= INTENTOS_PARA_AUSENCIA || desde(ultimoOk) >= AUSENCIA_MS;
+    ausencia = sustituido ? SUSTITUIDO : SIN_PRINCIPAL;
+    if (ausente && fase !== 'puede_relevar') poner('sin_principal', ausencia);
     const mudado = ausente || fallos >= INTENTOS_PARA_BUSCAR ? await buscar() : null;
     if (sobra()) return;
     if (mudado) {
@@ -121,7 +126,7 @@ export function crearVigilanteRelevo(dependencias: DependenciasDelVigilante) {
     if (!status || sobra()) return;
     datos = ok && json?.permitido === true ? json : {};
     if (datos.permitido) poner('puede_relevar', '');
-    else poner('sin_principal', SIN_PRINCIPAL);
+    else poner('sin_principal', ausencia);
   }
 
   /** It never fails, and one confirmation runs at a time, or PINs tried at once would dodge the lock. */

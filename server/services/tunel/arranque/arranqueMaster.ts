@@ -5,6 +5,7 @@ import type { FinDeAlta } from '../../../../comun/tipos/tunel.ts';
 import { mensajeDe } from '../../../utils/fallo.ts';
 import { crearAlarma, type Reloj } from '../../../utils/reloj.ts';
 import { intentar } from '../../../utils/segundoPlano.ts';
+import type { DudaDePrincipal } from '../enlaceMaster.ts';
 import type { Log } from '../logger.ts';
 import { type Sondeo, sinRespuestaEn } from './sondeo.ts';
 import {
@@ -38,6 +39,8 @@ interface Dependencias {
   sigueSinConexion(): boolean;
   reintentarConexion(): void;
   enAlta(): boolean;
+  /** Whether this PC is still the principal, until the start is decided. */
+  dudar(duda: DudaDePrincipal | null): void;
   emitir(estado: EstadoArranqueMaster): void;
   log: Log;
   reloj: Reloj;
@@ -67,6 +70,10 @@ export function crearArranqueMaster(dependencias: Dependencias) {
   let fase: FaseArranqueMaster = 'inactivo';
   let ronda: Ronda | null = null;
   let fracaso: Fracaso | null = null;
+  let duda: DudaDePrincipal | null = null;
+  /** The central server refuses this PC, whether its start was closed by that or not. */
+  let refutado = false;
+  let claveRefutada = false;
 
   const activado = () => !!intentar('[arranque]', dependencias.activado);
   const empujarEnlace = () => intentar('[arranque]', dependencias.reintentarConexion);
@@ -154,6 +161,24 @@ export function crearArranqueMaster(dependencias: Dependencias) {
     fase = nueva;
     ronda = con.ronda ?? null;
     fracaso = con.fracaso ?? null;
+    duda = dudaEn(nueva);
+    dependencias.dudar(duda);
+    dependencias.emitir(estado());
+  }
+
+  /** A refusal holds until the start opens: a new check does not lift it. */
+  function dudaEn(nueva: FaseArranqueMaster): DudaDePrincipal | null {
+    if (!BLOQUEANTES.includes(nueva)) return null;
+    if (fracaso?.rechazo || duda === 'rechazado') return 'rechazado';
+    return nueva === 'comprobando' ? nueva : null;
+  }
+
+  /** Between two tries the tunnel no longer says why the last one failed. */
+  function revisarRechazo(): void {
+    const { rechazado, causa, conectado } = hechos();
+    claveRefutada = !conectado && (claveRefutada || causa === 'clave_rechazada');
+    if (refutado === (rechazado || claveRefutada)) return;
+    refutado = !refutado;
     dependencias.emitir(estado());
   }
 
@@ -166,6 +191,7 @@ export function crearArranqueMaster(dependencias: Dependencias) {
     puedeAbrirSinConexion: !!fracaso && fracaso.rechazo !== 'credenciales',
     rechazado: fracaso?.rechazo === 'credenciales',
     claveRechazada: fracaso?.rechazo === 'clave',
+    abiertoPeseAlRechazo: refutado && !BLOQUEANTES.includes(fase),
     activando: !!fracaso && dependencias.enAlta(),
     segundos: ronda ? Math.max(0, Math.floor((reloj.ahora() - ronda.desde) / 1000)) : 0,
     maxSegundos: ESPERA_MS / 1000,
@@ -178,6 +204,8 @@ export function crearArranqueMaster(dependencias: Dependencias) {
     abrirSinConexion,
     /** An enrolment has ended well. Whether the step is now passed. */
     activadoAhora,
+    /** The link has news. */
+    revisarRechazo,
     detener,
     async reintentar(): Promise<void> {
       if (fase !== 'sin_conexion') return;

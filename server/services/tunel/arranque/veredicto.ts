@@ -23,6 +23,8 @@ const MOTIVOS: Partial<Record<NonNullable<EstadoTunel['causa']>, string>> = {
 export interface HechosDelEnlace {
   causa: EstadoTunel['causa'];
   hb: UltimoHeartbeat | null;
+  /** The tunnel is up. */
+  conectado: boolean;
   /** The central server refuses this PC's credentials. */
   rechazado: boolean;
 }

@@ -75,7 +75,7 @@ export function RelevoTerminal({ estado, aplazar }: Relevo) {
 export function AvisoSinPrincipal({ estado, vista }: Relevo) {
   return (
     <div role="status" className={estilos.aviso}>
-      Sin conexión con el PC principal
+      {estado?.mensaje || 'Sin conexión con el PC principal'}
       {vista === 'aviso' &&
         (estado?.sinPermiso ? (
           ' · este equipo no tiene permiso de relevo'
