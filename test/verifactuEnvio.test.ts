@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { expect, test } from 'vitest';
 import { ejecutarCicloSincronizacion } from '../server/jobs/verifactuSyncWorker.ts';
-import { ana, local } from './escena.ts';
+import { ana, local, reabrir } from './escena.ts';
 import {
   abrirConHacienda,
   ajustar,
@@ -76,14 +76,12 @@ test.each<[string, Contestacion, string, string | null]>([
   ['accepted with errors', veredicto('AceptadoConErrores'), 'SYNCHRONIZED', 'A-CSV1'],
   [
     'another name for the code',
-    '<CodigoSeguroVerificacion>X</CodigoSeguroVerificacion>',
+    '<CodigoSeguroVerificacion> X </CodigoSeguroVerificacion>',
     'SYNCHRONIZED',
-    'X',
+    ' X ',
   ],
   ['no XML', 'vale <', 'SYNCHRONIZED', null],
   ['nothing', [204, ''], 'SYNCHRONIZED', null],
-  ['it had it already', rechazo('3000', 'Duplicado', 'AceptadaConErrores'), 'SYNCHRONIZED', null],
-  ['it had it, cancelled', rechazo('3000', 'Duplicado', 'Anulada'), 'ERROR', '3000 Duplicado'],
   ['refused', rechazo('1100', 'Valor &lt;NIF&gt; incorrecto'), 'ERROR', '1100 Valor <NIF> incorrecto'],
   ['the whole send refused', '<a><EstadoEnvio>Incorrecto</EstadoEnvio></a>', 'ERROR', 'ha rechazado'],
   ['its own fault', rechazo('3501', 'Error técnico de base de datos'), 'PENDING', '3501 Error técnico'],
@@ -107,6 +105,45 @@ test.each<[string, Contestacion, string, string | null]>([
       : { ultimo_error: expect.stringContaining(`${texto}`) }),
   });
   expect(segundo?.estado).toBe(estado === 'PENDING' ? 'PENDING' : 'SYNCHRONIZED');
+});
+
+const duplicado = (estado: string) => rechazo('3000', 'Duplicado', estado);
+const sinConectar = async () => {
+  const { desvio } = salida;
+  salida.desvio = { hostname: '127.0.0.1', port: 1 };
+  await sincronizar();
+  salida.desvio = desvio;
+};
+const contestando = (contestacion: Contestacion) => async () => {
+  hacienda.contestar(contestacion);
+  await sincronizar();
+};
+const parando = async () => {
+  const llega = new Promise<ServerResponse>((listo) => hacienda.contestar(listo));
+  const pasada = ejecutarCicloSincronizacion(local.db, local.servidor.io);
+  const respuesta = await llega;
+  await reabrir();
+  respuesta.destroy();
+  await pasada;
+};
+
+test.each<[string, (() => Promise<void>)[], string, string]>([
+  ['nothing', [], 'Correcta', 'ERROR'],
+  ['a try that never connected', [sinConectar], 'Correcta', 'ERROR'],
+  ['a lost answer', [contestando(colgar), sinConectar], 'AceptadaConErrores', 'SYNCHRONIZED'],
+  ['a failure of the agency', [contestando([500, 'Caída'])], 'Correcta', 'SYNCHRONIZED'],
+  ['a send that a stop cut short', [parando], 'Correcta', 'SYNCHRONIZED'],
+  ['a lost answer, but cancelled there', [contestando(colgar)], 'Anulada', 'ERROR'],
+])('«duplicate» after %s', async (_caso, antes, alli, estado) => {
+  await venderDos();
+  for (const paso of antes) await paso();
+  hacienda.contestar(duplicado(alli));
+  await sincronizar();
+  const [primero, segundo] = registros();
+  expect([primero?.estado, segundo?.estado]).toEqual([estado, 'SYNCHRONIZED']);
+  if (estado === 'ERROR') {
+    expect(primero?.ultimo_error).toMatch(/ya tiene una factura con el número A1.*cambia la serie/);
+  }
 });
 
 test('a server that nobody vouches for gets nothing; after five failures a record rests for half an hour', async () => {

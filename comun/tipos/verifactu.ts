@@ -34,6 +34,8 @@ export interface RegistroVerifactu {
   estado: 'PENDING' | 'SYNCHRONIZED' | 'ERROR';
   intentos: number;
   ultimo_error: string | null;
+  /** 1 from before a send, unless that is known not to have reached the agency. */
+  pudo_llegar: number;
   origen: 'local' | 'oficina';
   destinatario_nif: string | null;
   destinatario_nombre: string | null;

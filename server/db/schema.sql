@@ -842,6 +842,7 @@ CREATE TABLE IF NOT EXISTS verifactu_registros (
   estado TEXT NOT NULL DEFAULT 'PENDING' CHECK (estado IN ('PENDING', 'SYNCHRONIZED', 'ERROR')),
   intentos INTEGER NOT NULL DEFAULT 0,
   ultimo_error TEXT,
+  pudo_llegar INTEGER NOT NULL DEFAULT 0,
   origen TEXT NOT NULL DEFAULT 'local',
   destinatario_nif TEXT,
   destinatario_nombre TEXT,

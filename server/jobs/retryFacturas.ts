@@ -5,9 +5,7 @@ import type { Base } from '../db/sqlite.ts';
 import { getFactura, intentarFacturar, modoPropio } from '../services/verifactu/facturaService.ts';
 import type { ServidorIo } from '../utils/io.ts';
 import { cadaCierto } from '../utils/segundoPlano.ts';
-
-/** Failed attempts after which only a person tries again. */
-const MAX_INTENTOS = 5;
+import { descansa } from './descanso.ts';
 
 export const iniciarReintentosFacturas = (db: Base, io: ServidorIo): (() => void) =>
   cadaCierto('factura', 60_000, () => ejecutarCicloReintentoFacturas(db, io));
@@ -17,8 +15,8 @@ export async function ejecutarCicloReintentoFacturas(db: Base, io: ServidorIo | 
   if (modoPropio(db)) return;
   // An order that was reopened, cancelled or settled in own invoicing since is not owed any more. One in
   // doubt waits for a person and holds nothing back: the provider may well have it.
-  const debidas = db.sql.all<{ pedido_id: number; intentos: number; metodo: MetodoPago }>`
-    SELECT f.pedido_id, f.intentos, coalesce(p.metodo_pago,
+  const debidas = db.sql.all<{ pedido_id: number; intentos: number; updated_at: string; metodo: MetodoPago }>`
+    SELECT f.pedido_id, f.intentos, f.updated_at, coalesce(p.metodo_pago,
       (SELECT 'tarjeta' FROM pagos WHERE pedido_id = p.id AND estado = 'autorizado'), 'efectivo') AS metodo
     FROM facturas f CROSS JOIN pedidos p ON p.id = f.pedido_id
     WHERE f.estado IN ('pendiente', 'error') AND NOT (f.estado = 'error' AND f.en_duda)
@@ -27,8 +25,8 @@ export async function ejecutarCicloReintentoFacturas(db: Base, io: ServidorIo | 
         UNION ALL SELECT 1 FROM fact_sin_factura WHERE pedido_id = p.id
         UNION ALL SELECT 1 FROM facturas WHERE pedido_id = p.id AND estado = 'enviado')
     ORDER BY f.id`;
-  for (const { pedido_id: id, intentos, metodo } of debidas) {
-    if (intentos >= MAX_INTENTOS) return;
+  for (const { pedido_id: id, metodo, ...envio } of debidas) {
+    if (descansa(envio)) return;
     await intentarFacturar(db, io, id, metodo);
     // Signing never waits, so a long backlog would keep every screen waiting.
     await otroTurno();

@@ -3,14 +3,11 @@ import type { EnvioDeRegistro, RegistroVerifactu } from '../../comun/tipos/verif
 import type { Base } from '../db/sqlite.ts';
 import { enviarRegistro } from '../services/verifactu/AeatSoapClient.ts';
 import { verifactuActivo } from '../services/verifactu/estado.ts';
+import { SinRespuesta } from '../services/verifactu/salida.ts';
 import { mensajeDe } from '../utils/fallo.ts';
-import { fechaDeUtc } from '../utils/fechas.ts';
 import type { ServidorIo } from '../utils/io.ts';
 import { cadaCierto, fueraDePeticion } from '../utils/segundoPlano.ts';
-
-/** After so many failed sends a record rests between one try and the next. */
-const MAX_INTENTOS = 5;
-const DESCANSO_MS = 30 * 60_000;
+import { descansa } from './descanso.ts';
 
 export const iniciarSincronizacionVerifactu = (db: Base, io: ServidorIo): (() => void) =>
   cadaCierto('verifactu-sync', 60_000, () => ejecutarCicloSincronizacion(db, io));
@@ -28,13 +25,17 @@ async function pasada(db: Base, io: ServidorIo): Promise<void> {
     if (!registro || descansa(registro)) return;
     const { id, pedido_id } = registro;
     const anunciar = (envio: EnvioDeRegistro) => io.emit('verifactu:actualizado', envio);
-    const veredicto = await enviarRegistro(db, registro.xml_firmado).catch(mensajeDe);
+    // It stands before the send, which a stop may cut short.
+    db.sql.run`UPDATE verifactu_registros SET pudo_llegar = 1 WHERE id = ${id}`;
+    const veredicto = await enviarRegistro(db, registro).catch((fallo: unknown) => ({ fallo }));
     if (!db.isOpen) return;
 
-    if (typeof veredicto === 'string') {
-      db.sql.run`UPDATE verifactu_registros SET intentos = intentos + 1, ultimo_error = ${veredicto},
-        updated_at = datetime('now') WHERE id = ${id}`;
-      return void anunciar({ id, pedido_id, estado: 'ERROR', error: veredicto });
+    if ('fallo' in veredicto) {
+      const error = mensajeDe(veredicto.fallo);
+      const pudoLlegar = veredicto.fallo instanceof SinRespuesta ? 1 : registro.pudo_llegar;
+      db.sql.run`UPDATE verifactu_registros SET intentos = intentos + 1, ultimo_error = ${error},
+        pudo_llegar = ${pudoLlegar}, updated_at = datetime('now') WHERE id = ${id}`;
+      return void anunciar({ id, pedido_id, estado: 'ERROR', error });
     }
     if (veredicto.ok) {
       db.sql.run`UPDATE verifactu_registros SET estado = 'SYNCHRONIZED', csv_rvs = ${veredicto.csvRvs},
@@ -48,7 +49,3 @@ async function pasada(db: Base, io: ServidorIo): Promise<void> {
     }
   }
 }
-
-/** A last try that lies in the future means that the clock was put back. */
-const descansa = ({ intentos, updated_at }: RegistroVerifactu): boolean =>
-  intentos >= MAX_INTENTOS && Math.abs(Date.now() - fechaDeUtc(updated_at).getTime()) < DESCANSO_MS;

@@ -31,6 +31,10 @@ const CORRECCIONES: Record<string, { definicion?: string; datos: string }> = {
       WHERE cierre_id IS NULL AND concepto LIKE 'Devolución factura %'`,
   },
   'insumos.gestionar_stock': { datos: 'UPDATE insumos SET gestionar_stock = 1' },
+  // Nobody noted which of the failed sends had reached the tax agency.
+  'verifactu_registros.pudo_llegar': {
+    datos: "UPDATE verifactu_registros SET pudo_llegar = 1 WHERE estado = 'PENDING' AND intentos > 0",
+  },
 };
 
 export function anadirColumnas(db: Base, esquema: string, anteriores: Columnas): void {

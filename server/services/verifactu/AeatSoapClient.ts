@@ -1,9 +1,10 @@
 // Hands one signed record to the tax agency, over mutual TLS, and reads its verdict.
+import type { RegistroVerifactu } from '../../../comun/tipos/verifactu.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { getConfig } from '../config/configService.ts';
 import { certificadoDelLocal } from './certificado.ts';
 import { xmldom } from './paquetes.ts';
-import { enviar } from './salida.ts';
+import { enviar, SinRespuesta } from './salida.ts';
 import { DECLARACION } from './xml.ts';
 
 type Veredicto = { ok: true; csvRvs: string | null } | { ok: false; motivo: string };
@@ -15,37 +16,49 @@ const ENDPOINTS = {
 };
 const DUPLICADO = '3000';
 
-/** A refusal is a verdict. It rejects when there is none, and the record has to be sent again. */
-export async function enviarRegistro(db: Base, xmlFirmado: string): Promise<Veredicto> {
+/**
+ * A refusal is a verdict. It rejects when there is none, and the record has to be sent again: with `SinRespuesta`
+ * when it may have reached the agency.
+ */
+export async function enviarRegistro(
+  db: Base,
+  { xml_firmado, num_serie_factura, pudo_llegar }: RegistroVerifactu,
+): Promise<Veredicto> {
   const { clave, propio, cadena } = certificadoDelLocal(db);
   const entorno = getConfig(db, 'verifactu_entorno') === 'produccion' ? 'produccion' : 'pruebas';
   const { ok, status, texto } = await enviar(db, ENDPOINTS[entorno], {
     cabeceras: { 'Content-Type': 'text/xml; charset=utf-8' },
-    cuerpo: construirSobreSoap(xmlFirmado),
+    cuerpo: construirSobreSoap(xml_firmado),
     identidad: {
       cert: [propio, ...cadena].join('\n'),
       key: `${clave.export({ type: 'pkcs8', format: 'pem' })}`,
     },
   });
   const sinVeredicto = (detalle: string) =>
-    new Error(`La AEAT respondió ${status}: ${detalle.slice(0, 500)}`);
+    new SinRespuesta(`La AEAT respondió ${status}: ${detalle.slice(0, 500)}`);
   if (!ok) throw sinVeredicto(texto);
 
-  const campo = leerCampos(texto);
+  const leer = leerCampos(texto);
+  const campo = (nombre: string) => leer(nombre)?.trim();
   if (campo('Fault') !== undefined) throw sinVeredicto(campo('faultstring') || texto);
   const codigo = campo('CodigoErrorRegistro');
   const descripcion = campo('DescripcionErrorRegistro');
   const motivo = [codigo, descripcion].filter(Boolean).join(' ');
   if (descripcion?.startsWith('Error técnico')) throw sinVeredicto(motivo);
-  // The agency has this record already: the answer to an earlier send was lost.
-  const yaLoTenia =
-    codigo === DUPLICADO &&
-    ['Correcta', 'AceptadaConErrores'].includes(campo('EstadoRegistroDuplicado') ?? '');
-  if ((campo('EstadoRegistro') ?? campo('EstadoEnvio')) === 'Incorrecto' && !yaLoTenia) {
-    return { ok: false, motivo: `La AEAT ha rechazado el registro: ${motivo || 'no dice por qué'}` };
+  if ((campo('EstadoRegistro') ?? campo('EstadoEnvio')) === 'Incorrecto') {
+    if (codigo !== DUPLICADO) {
+      return { ok: false, motivo: `La AEAT ha rechazado el registro: ${motivo || 'no dice por qué'}` };
+    }
+    // It is this very record only when the answer to an earlier send was lost. Else the number was used before, by
+    // sales that a restored copy does not know.
+    const enVigor = ['Correcta', 'AceptadaConErrores'].includes(campo('EstadoRegistroDuplicado') ?? '');
+    if (!pudo_llegar || !enVigor) return { ok: false, motivo: numeroOcupado(num_serie_factura) };
   }
-  return { ok: true, csvRvs: campo('CSV') || campo('CodigoSeguroVerificacion') || null };
+  return { ok: true, csvRvs: leer('CSV') || leer('CodigoSeguroVerificacion') || null };
 }
+
+const numeroOcupado = (numero: string): string =>
+  `La AEAT ya tiene una factura con el número ${numero}: comprueba allí si es esta venta y, si no lo es, cambia la serie de facturación (Ajustes > Veri*Factu)`;
 
 /** The document is not indented again: its white space is signed. */
 const construirSobreSoap = (xmlFirmado: string): string =>
@@ -60,5 +73,5 @@ const construirSobreSoap = (xmlFirmado: string): string =>
 function leerCampos(texto: string): (nombre: string) => string | undefined {
   const lector = new (xmldom().DOMParser)({ errorHandler: () => {} });
   const documento = texto ? lector.parseFromString(texto, 'text/xml') : undefined;
-  return (nombre) => documento?.getElementsByTagNameNS('*', nombre)[0]?.textContent?.trim();
+  return (nombre) => documento?.getElementsByTagNameNS('*', nombre)[0]?.textContent ?? undefined;
 }

@@ -82,7 +82,7 @@ export function continuarSeries(db: Base, otra: Base): void {
 }
 
 /**
- * Series «A» and «A1» both give «A11», and the agency's «duplicate» would pass for an acceptance. Every cut of the
+ * Series «A» and «A1» both give «A11», and the agency would refuse the second one as a duplicate. Every cut of the
  * text is looked up by series and number, which have an index.
  */
 const yaUsado = (db: Base, texto: string): boolean =>
