@@ -132,6 +132,32 @@ test('with the provider the customer is the contact, and a second request for th
 });
 
 const nada = () => {};
+
+test.each<[string, () => void, () => void, string | null]>([
+  ['P-1', nada, facturarDirecto, numero(1, 'F')],
+  ['F-1', facturarDirecto, () => ajustar({ verifactu_proveedor: '' }), 'A2'],
+  ['Q-1', facturarConQuaderno, facturarDirecto, 'Q2'],
+  ['Q-1', facturarConQuaderno, () => ajustar({ quaderno_cuenta: '' }), null],
+])(
+  'who invoiced %s makes its full invoice, whatever the path is now',
+  async (id, antes, ahora, referencia) => {
+    antes();
+    await vender();
+    ahora();
+    await pedir(solicitud({ id }));
+    expect(fila()).toMatchObject({ referencia, codigo: referencia ? null : 'ERROR_EMISION' });
+    const propias = facturasDePedido(local.db, 1)
+      .map(({ estado }) => estado)
+      .sort();
+    expect(propias).toEqual(id === 'P-1' ? ['emitida', 'modificada'] : []);
+    expect(registros().map(({ tipo_factura }) => tipo_factura)).toEqual(id === 'F-1' ? ['F2', 'F3'] : []);
+  },
+);
+/** With its own invoice cancelled the sale goes by the path in force. */
+const sinTicket = (elegir: () => void) => () => {
+  local.db.exec("UPDATE fact_facturas SET estado = 'anulada'");
+  elegir();
+};
 const cambiarPedido = (cambio: string) => () => local.db.exec(`UPDATE pedidos SET ${cambio}`);
 
 test.each<[string | null, object, object, () => unknown]>([
@@ -146,8 +172,8 @@ test.each<[string | null, object, object, () => unknown]>([
   ['TICKET_NO_COBRADO', { id: 'P-1' }, {}, cambiarPedido("estado_pago = 'pendiente'")],
   ['TICKET_NO_COBRADO', { id: 'P-1' }, {}, cambiarPedido("estado = 'cancelado'")],
   ['YA_FACTURADO', { id: 'P-1' }, {}, () => hacer('completa', { id: 1 }, { cliente: EMPRESA })],
-  ['SIN_FACTURACION', { id: 'P-1' }, {}, () => ajustar({ verifactu_proveedor: 'aeat_direct' })],
-  ['ERROR_EMISION', { id: 'P-1' }, {}, () => facturarDirecto({ verifactu_sistema_nif: '' })],
+  ['SIN_FACTURACION', { id: 'P-1' }, {}, sinTicket(() => ajustar({ verifactu_proveedor: 'aeat_direct' }))],
+  ['ERROR_EMISION', { id: 'P-1' }, {}, sinTicket(() => facturarDirecto({ verifactu_sistema_nif: '' }))],
 ])('request %#: refusal %s for %j', async (codigo, factura, cliente, preparar) => {
   await vender();
   await preparar();
@@ -182,10 +208,10 @@ const A_MEDIAS = `INSERT INTO solicitudes_factura (solicitud_id, factura_id, nif
 test.each<[string, () => void, string | null, string | null]>([
   ['own, before issuing', nada, null, numero(1, 'F')],
   ['own, before closing', nada, AL_CERRAR, numero(1, 'F')],
-  ['direct, before issuing', facturarDirecto, null, 'A1'],
-  ['direct, before the PDF', facturarDirecto, 'INSERT ON facturas_pdf', 'A1'],
-  ['provider, during the call', facturarConQuaderno, null, null],
-  ['provider, before closing', facturarConQuaderno, AL_CERRAR, null],
+  ['direct, before issuing', sinTicket(facturarDirecto), null, 'A1'],
+  ['direct, before the PDF', sinTicket(facturarDirecto), 'INSERT ON facturas_pdf', 'A1'],
+  ['provider, during the call', sinTicket(facturarConQuaderno), null, null],
+  ['provider, before closing', sinTicket(facturarConQuaderno), AL_CERRAR, null],
 ])('a stop never makes a second invoice: %s', async (_caso, elegir, corte, numero) => {
   await vender();
   elegir();
@@ -203,11 +229,11 @@ test.each<[string, () => void, string | null, string | null]>([
 });
 
 test('a provider that cannot be reached or says no is tried in three passes', async () => {
-  await vender();
   facturarConQuaderno();
+  await vender();
   const { desvio } = salida;
   salida.desvio = { hostname: '127.0.0.1', port: 1 };
-  await pedir(solicitud({ id: 'P-1' }));
+  await pedir(solicitud({ id: 'Q-1' }));
   salida.desvio = desvio;
   hacienda.contestar([400, 'Mal'], [500, 'Caída']);
   await central.latido();
@@ -223,11 +249,11 @@ test.each<[string, Contestacion]>([
   ['is cut short', (res) => void res.write('{"num', () => res.destroy())],
   ['cannot be read', '<html>'],
 ])("when the provider's answer %s the request is not tried again", async (_caso, contestacion) => {
-  await vender();
   facturarConQuaderno();
+  await vender();
   hacienda.contestar(contestacion);
-  await pedir(solicitud({ id: 'P-1' }));
+  await pedir(solicitud({ id: 'Q-1' }));
   await central.latido();
   expect(fila()).toMatchObject({ estado: 'rechazada', codigo: 'REVISAR_MANUALMENTE' });
-  expect(hacienda.llamadas).toHaveLength(1);
+  expect(hacienda.llamadas).toHaveLength(2);
 });

@@ -132,11 +132,14 @@ test('a replaced or cancelled own invoice goes as cancelled, with what it was wo
 
 test("the tax agency's and the provider's invoices are drawn once, with a QR only under VeriFactu", async () => {
   await servirMesa();
+  const xml = `<sf:TipoImpositivo>10.00</sf:TipoImpositivo>
+    <sf:BaseImponibleOimporteNoSujeto>20.00</sf:BaseImponibleOimporteNoSujeto>
+    <sf:CuotaRepercutida>2.00</sf:CuotaRepercutida>`;
   local.db.exec(`INSERT INTO verifactu_registros (pedido_id, serie, numero, num_serie_factura, fecha_expedicion,
       tipo_factura, cuota_total, importe_total, huella_actual, fecha_hora_huso_gen_registro, xml_firmado, qr_url,
       destinatario_nif, destinatario_nombre, factura_sustituida)
-    VALUES (1, 'A', 1, 'A1', '07-11-2026', 'F2', 200, 2200, 'H1', '', '', 'https://qr.example/1', NULL, NULL, NULL),
-      (1, 'A', 2, 'A2', '07-11-2026', 'F3', 200, 2200, 'H2', '', '', 'https://qr.example/2', 'B1', 'Peña SL', 'A1');
+    VALUES (1, 'A', 1, 'A1', '07-11-2026', 'F2', 200, 2200, 'H1', '', '${xml}', 'https://qr.example/1', NULL, NULL, NULL),
+      (1, 'A', 2, 'A2', '07-11-2026', 'F3', 200, 2200, 'H2', '', '${xml}', 'https://qr.example/2', 'B1', 'Peña SL', 'A1');
     INSERT INTO solicitudes_factura (solicitud_id, registro_id, direccion, cp) VALUES ('s', 2, 'Mayor 1', '42001');
     INSERT INTO facturas (pedido_id, estado) VALUES (1, 'enviado'), (1, 'error')`);
   const importes = { base: 20, iva: 2, total: 22, desglose_iva: [{ tipo: 10, base: 20, cuota: 2 }] };

@@ -1,7 +1,8 @@
 import type { ServerResponse } from 'node:http';
-import { expect, test } from 'vitest';
+import { afterEach, assert, expect, test, vi } from 'vitest';
 import { ejecutarCicloReintentoFacturas } from '../server/jobs/retryFacturas.ts';
-import { emitirDePedido } from '../server/services/facturacion/facturacionService.ts';
+import { setConfig, usarCifrado } from '../server/services/config/configService.ts';
+import { emitirDePedido, vigenteDePedido } from '../server/services/facturacion/facturacionService.ts';
 import { getFactura, intentarFacturar } from '../server/services/verifactu/facturaService.ts';
 import { averiar } from './averia.ts';
 import { ana, carta, local, reabrir } from './escena.ts';
@@ -16,6 +17,7 @@ import {
 } from './hacienda.ts';
 
 abrirConHacienda();
+afterEach(() => void vi.unstubAllEnvs());
 
 const CAIDA: Contestacion = [503, 'Caída'];
 const reintentar = () => ejecutarCicloReintentoFacturas(local.db, null);
@@ -83,16 +85,46 @@ test('an account that is more than a name does not take the key to another host'
   expect(hacienda.llamadas).toEqual([]);
 });
 
-test('a failing order holds back the newer ones, and after five failures only a person sends it', async () => {
+test('a failing order holds back the newer ones, and after five failures it rests for half an hour', async () => {
   facturarConQuaderno();
   hacienda.contestar(...Array(7).fill(CAIDA));
-  const [primero] = [await vender(), await vender(), await vender()];
+  for (let vez = 0; vez < 3; vez++) await vender();
   for (let vez = 0; vez < 6; vez++) await reintentar();
   expect(cola()).toEqual(['error 5', 'error 1', 'error 1']);
-  await refacturar(primero);
-  await reintentar();
+  const trasMinutos = async (minutos: number) => {
+    local.db.sql.run`UPDATE facturas SET updated_at = datetime('now', ${`-${minutos} minutes`})`;
+    await reintentar();
+    return hacienda.llamadas.length;
+  };
+  expect([await trasMinutos(25), await trasMinutos(30)]).toEqual([7, 10]);
   expect(cola()).toEqual(['enviado 5', 'enviado 1', 'enviado 1']);
-  expect(hacienda.llamadas).toHaveLength(10);
+});
+
+test('a key that this PC cannot read leaves the sales waiting for it, and makes no own invoice', async () => {
+  facturarConQuaderno();
+  const secreto = { disponible: () => true, cifrar: Buffer.from, descifrar: String };
+  usarCifrado(local.db, secreto);
+  setConfig(local.db, 'quaderno_api_key', 'llave', { secret: true });
+  usarCifrado(local.db, { ...secreto, descifrar: () => assert.fail('otro equipo') });
+  const id = await vender();
+  expect(getFactura(local.db, id)).toMatchObject({
+    estado: 'error',
+    ultimo_error: expect.stringMatching(/^API Key de Quaderno: No se pudo leer la clave guardada/),
+  });
+  expect([vigenteDePedido(local.db, id), hacienda.llamadas]).toEqual([null, []]);
+  setConfig(local.db, 'quaderno_api_key', 'nueva');
+  await reintentar();
+  expect(getFactura(local.db, id)?.estado).toBe('enviado');
+});
+
+test('an invoice is dated by the local day', async () => {
+  const utc = new Date().toISOString().slice(0, 10);
+  vi.stubEnv('TZ', new Date().getUTCHours() < 12 ? 'Etc/GMT+12' : 'Etc/GMT-14');
+  facturarConQuaderno();
+  await vender();
+  const { issue_date } = JSON.parse(`${hacienda.llamadas[0]?.cuerpo}`);
+  expect(issue_date).toBe(new Date().toLocaleDateString('sv'));
+  expect(issue_date).not.toBe(utc);
 });
 
 test('a payment does not wait for the provider, and attempts that overlap send the order once', async () => {

@@ -130,6 +130,8 @@ export interface FilaLinea {
   venta_nombre: string | null;
   venta_familia: string | null;
   venta_iva: number | null;
+  /** The rate on its invoice, once the tax agency's record or the outside provider has it. */
+  iva_facturado: number | null;
 }
 
 /** What a line shows of its product as the menu holds it now. */

@@ -472,7 +472,8 @@ CREATE TABLE IF NOT EXISTS items_pedido (
   detalle_json TEXT,
   venta_nombre TEXT,
   venta_familia TEXT,
-  venta_iva REAL
+  venta_iva REAL,
+  iva_facturado REAL
 );
 
 CREATE TABLE IF NOT EXISTS items_anulados (

@@ -35,6 +35,11 @@ const CORRECCIONES: Record<string, { definicion?: string; datos: string }> = {
   'verifactu_registros.pudo_llegar': {
     datos: "UPDATE verifactu_registros SET pudo_llegar = 1 WHERE estado = 'PENDING' AND intentos > 0",
   },
+  // The rate of the sale is the nearest that was kept to the one on its invoice.
+  'items_pedido.iva_facturado': {
+    datos: `UPDATE items_pedido SET iva_facturado = venta_iva WHERE pedido_id IN (
+      SELECT pedido_id FROM verifactu_registros UNION SELECT pedido_id FROM facturas WHERE estado = 'enviado')`,
+  },
 };
 
 export function anadirColumnas(db: Base, esquema: string, anteriores: Columnas): void {

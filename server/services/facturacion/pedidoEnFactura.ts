@@ -1,5 +1,5 @@
 // An order as content of an invoice: its lines and how it was paid.
-import type { FormaPagoFactura, ImportesDeLinea } from '../../../comun/tipos/factura.ts';
+import type { AjustesFactura, FormaPagoFactura, ImportesDeLinea } from '../../../comun/tipos/factura.ts';
 import type { LineaPedido, MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
@@ -15,11 +15,10 @@ export function lineasDePedido(
   db: Base,
   pedido: Pick<PedidoCompleto, 'items' | 'total'>,
 ): (ImportesDeLinea & { descripcion: string })[] {
-  const { ivaDefecto, ivaEnvio, ivaBolsa } = leerAjustes(db);
+  const ajustes = leerAjustes(db);
   return lineasCobradas(pedido).map((item) => {
     const nota = limpiar(item.notas, 200);
     const esCargo = CONCEPTOS_AUTOMATICOS.includes(nota);
-    const ivaDeCargo = nota === BOLSA ? ivaBolsa : ivaEnvio;
     // A staff discount shows: the menu price in one column, what was taken off it in the next.
     const precio = item.precio_sin_dto ?? item.precio_unitario;
     return {
@@ -27,9 +26,19 @@ export function lineasDePedido(
       cantidad: item.cantidad,
       precio_unitario: precio,
       descuento: precio * item.cantidad - item.importe,
-      iva_porcentaje: item.producto_iva_porcentaje ?? (esCargo ? ivaDeCargo : ivaDefecto),
+      iva_porcentaje: ivaDeLinea(item, ajustes),
     };
   });
+}
+
+/** The product's own rate, else that of the automatic charge that the line is, else the general one. */
+export function ivaDeLinea(
+  { producto_iva_porcentaje, notas }: Pick<LineaPedido, 'producto_iva_porcentaje' | 'notas'>,
+  { ivaDefecto, ivaEnvio, ivaBolsa }: Pick<AjustesFactura, 'ivaDefecto' | 'ivaEnvio' | 'ivaBolsa'>,
+): number {
+  const nota = limpiar(notas, 200);
+  const deCargo = nota === BOLSA ? ivaBolsa : ivaEnvio;
+  return producto_iva_porcentaje ?? (CONCEPTOS_AUTOMATICOS.includes(nota) ? deCargo : ivaDefecto);
 }
 
 function descripcionDe(item: LineaPedido, nota: string, esCargo: boolean): string {

@@ -209,8 +209,8 @@ export const desgloseDelTicket = (
 /** By rate, rising. The VAT is what the rounded base leaves of the total, so that both always add up. */
 function desgloseIva(pedido: PedidoCompleto, tasaGeneral: number): DesgloseIva[] {
   const totales = new Map<number, number>();
-  for (const { producto_iva_porcentaje, importe } of lineasCobradas(pedido)) {
-    const tasa = producto_iva_porcentaje ?? tasaGeneral;
+  for (const { iva_facturado, producto_iva_porcentaje, importe } of lineasCobradas(pedido)) {
+    const tasa = iva_facturado ?? producto_iva_porcentaje ?? tasaGeneral;
     totales.set(tasa, (totales.get(tasa) ?? 0) + importe);
   }
   return [...totales]

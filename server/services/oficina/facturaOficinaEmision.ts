@@ -10,11 +10,11 @@ import { emitirCompletaDePedido } from '../facturacion/facturacionService.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import type { Log } from '../tunel/logger.ts';
 import type { FacturaEntregada } from '../verifactu/contrato.ts';
-import { conDirecto } from '../verifactu/estado.ts';
 import type { DatosDePdfFactura } from '../verifactu/facturaPdf.ts';
-import { type FilaEnvio, modoPropio } from '../verifactu/facturaService.ts';
+import { type FilaEnvio, proveedorDePedido, seFacturaAqui } from '../verifactu/facturaService.ts';
+import { guardarIvaFacturado } from '../verifactu/lineas.ts';
+import { DirectAeatProvider } from '../verifactu/providers/DirectAeatProvider.ts';
 import { SinRespuesta } from '../verifactu/salida.ts';
-import { proveedorActivo } from '../verifactu/VeriFactuService.ts';
 import {
   cerrarEmitida,
   cerrarRechazada,
@@ -49,7 +49,7 @@ export function crearEmision({ db, io, log, generarPdf }: DependenciasDeEmision)
     const pedido = localizarPedido(db, solicitud);
     const rechazo = validar(db, solicitud, pedido);
     if (rechazo || !pedido) return rechazar(solicitud, rechazo ?? SIN_TICKET, pedido?.id);
-    return modoPropio(db) ? emitirPropia(solicitud, pedido) : emitirFuera(solicitud, pedido);
+    return seFacturaAqui(db, pedido.id) ? emitirPropia(solicitud, pedido) : emitirFuera(solicitud, pedido);
   }
 
   /** False when nothing was issued, and issuing again is safe. */
@@ -63,7 +63,7 @@ export function crearEmision({ db, io, log, generarPdf }: DependenciasDeEmision)
       rechazar(solicitud, SIN_TICKET);
       return true;
     }
-    if (modoPropio(db)) {
+    if (seFacturaAqui(db, pedido.id)) {
       const propia = facturaNuevaPropia(db, solicitud);
       if (!propia) return false;
       yaEstaba(propia.numero_texto);
@@ -76,7 +76,7 @@ export function crearEmision({ db, io, log, generarPdf }: DependenciasDeEmision)
       await darPorEmitida(solicitud, pedido, registro);
       return true;
     }
-    if (conDirecto(db)) return false;
+    if (proveedorDePedido(db, pedido.id) === DirectAeatProvider) return false;
     const envio = envioNuevo(db, solicitud);
     if (envio)
       cerrar(solicitud, { referencia: envio.referencia_externa, fecha_hora: instante(envio.created_at) });
@@ -103,15 +103,17 @@ export function crearEmision({ db, io, log, generarPdf }: DependenciasDeEmision)
     const solicitud = marcar(db, recibida, pedido.id, false);
     let entregada: FacturaEntregada;
     try {
-      entregada = await proveedorActivo(db).submitInvoiceCompleta(db, pedido, destinatarioDe(solicitud));
+      const proveedor = proveedorDePedido(db, pedido.id);
+      entregada = await proveedor.submitInvoiceCompleta(db, pedido, destinatarioDe(solicitud));
     } catch (error) {
       return fallar(solicitud, error);
     }
-    const { registro, referencia, urlPdf } = entregada;
+    const { registro, referencia, urlPdf, lineas = [] } = entregada;
     if (registro) return darPorEmitida(solicitud, pedido, registro);
     transaccion(db, () => {
       db.sql.run`INSERT INTO facturas (pedido_id, estado, referencia_externa, url_pdf)
         SELECT id, 'enviado', ${referencia}, ${urlPdf} FROM pedidos WHERE id = ${pedido.id}`;
+      guardarIvaFacturado(db, lineas);
       cerrar(solicitud, { referencia, fecha_hora: instante() });
     });
     anunciar(solicitud, pedido, referencia ?? '');

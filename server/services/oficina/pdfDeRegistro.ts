@@ -2,13 +2,14 @@
 import { type Base, motivoDeFallo } from '../../db/sqlite.ts';
 import type { Lector } from '../../lector/lector.ts';
 import type { Fallo } from '../../utils/fallo.ts';
+import { ymdLocalDeUtc } from '../../utils/fechas.ts';
 import { direccionLocal, ivaLocal, leerDato, nombreLocal } from '../config/datosLocal.ts';
 import { verifactuActivo } from '../verifactu/estado.ts';
 import type { DatosDePdfFactura } from '../verifactu/facturaPdf.ts';
 import { descripcionDeLinea } from '../verifactu/lineas.ts';
 import { leerDelProveedor, leerRegistroFiscal } from './registros/factura.ts';
 import type { LineaVendida } from './registros/lineas.ts';
-import { fechaAeat, isoZ } from './valores.ts';
+import { fechaAeat } from './valores.ts';
 
 /**
  * `ref` is the invoice's mark. An own invoice is drawn anew each time, and has none when it cannot be drawn. Any
@@ -48,7 +49,7 @@ function guardado(db: Base, ref: string): Buffer | null {
 export function datosDePdfDeLaAgencia(db: Base, id: number): DatosDePdfFactura | null {
   const fila = leerRegistroFiscal(db, id);
   if (!fila) return null;
-  const { importe_total: total, cuota_total: iva, destinatario_nif: nif } = fila;
+  const { destinatario_nif: nif } = fila;
   return {
     ...emisorYLineas(db, fila.lineas),
     factura: {
@@ -64,10 +65,8 @@ export function datosDePdfDeLaAgencia(db: Base, id: number): DatosDePdfFactura |
           direccion: fila.destinatario_direccion ?? fila.direccion ?? '',
         }
       : null,
-    desglose: fila.lineas.length
-      ? fila.grupos
-      : [{ tipo_iva: ivaLocal(db), base_cents: total - iva, iva_cents: iva }],
-    totalCents: total,
+    desglose: fila.grupos,
+    totalCents: fila.importe_total,
     qrUrl: verifactuActivo(db) ? fila.qr_url : null,
   };
 }
@@ -79,7 +78,7 @@ function delProveedor(db: Base, id: number): DatosDePdfFactura | null {
     ...emisorYLineas(db, fila.lineas),
     factura: {
       numeroSerie: fila.numero,
-      fecha: isoZ(fila.updated_at)?.slice(0, 10) ?? '',
+      fecha: ymdLocalDeUtc(fila.updated_at),
       tipo: 'simplificada',
     },
     desglose: fila.grupos,

@@ -16,9 +16,8 @@ import {
   guardarFichaCliente,
   pedidoCobrado,
 } from '../facturacion/facturacionService.ts';
-import { conDirecto } from './estado.ts';
-import { getFactura, seFacturaAqui } from './facturaService.ts';
-import { emitirRegistro } from './providers/DirectAeatProvider.ts';
+import { getFactura, proveedorDePedido, seFacturaAqui } from './facturaService.ts';
+import { DirectAeatProvider, emitirRegistro } from './providers/DirectAeatProvider.ts';
 import { completaDePedido, registroDePedido } from './registros.ts';
 
 /** An own invoice, or on the direct path a record in the place of the order's ticket. */
@@ -58,7 +57,7 @@ export function facturacionDeFuera(db: Base, pedidoId: number): FacturacionDeFue
   const completa = completaDePedido(db, pedidoId);
   const ticket = registro?.num_serie_factura ?? envio?.referencia_externa ?? null;
   // The provider's call only adds invoices: it cannot put one in the place of another.
-  const delProveedor = !registro && (envio?.estado === 'enviado' || envio?.en_duda || !conDirecto(db));
+  const delProveedor = proveedorDePedido(db, pedidoId) !== DirectAeatProvider;
   return {
     ticket,
     completa: completa ? comoFactura(completa) : null,

@@ -1,15 +1,17 @@
 // What a record says, as the texts that it will carry. A record never changes, so whatever the agency's schema
 // would refuse is mended or refused here.
-import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { textoUtc } from '../../utils/fechas.ts';
 import { leerJson } from '../../utils/json.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 import { ivaLocal, leerDato } from '../config/datosLocal.ts';
+import { leerAjustes } from '../facturacion/ajustes.ts';
+import { ivaDeLinea } from '../facturacion/pedidoEnFactura.ts';
 import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
-import { calcularDesglosePorTipo } from './lineas.ts';
+import { calcularDesglosePorTipo, conIvaFacturado } from './lineas.ts';
 import { textoXml } from './xml.ts';
 
 export const MAX_NOMBRE = 120;
@@ -102,10 +104,16 @@ export function fechasDe(instante: Date): { fechaExpedicion: string; fechaHoraHu
   };
 }
 
+/** The order's lines, each with the rate that the record gives it. */
+export function lineasDeRegistro(db: Base, { items }: PedidoCompleto): LineaPedido[] {
+  const ajustes = { ...leerAjustes(db), ivaDefecto: ivaLocal(db) };
+  return conIvaFacturado(items, (linea) => ivaDeLinea(linea, ajustes));
+}
+
 /** Every text is rounded once from its own sum, so the total quota may miss the rates' quotas by a cent. */
 export function importesDe(db: Base, pedido: PedidoCompleto) {
-  const lineas = lineasCobradas(pedido).map(({ producto_iva_porcentaje, importe }) => ({
-    iva_porcentaje: producto_iva_porcentaje,
+  const lineas = lineasCobradas(pedido).map(({ iva_facturado, importe }) => ({
+    iva_porcentaje: iva_facturado,
     precio_unitario: importe,
     cantidad: 1,
   }));

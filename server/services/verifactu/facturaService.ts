@@ -1,15 +1,18 @@
 // Every order that becomes paid passes through here and gets its invoice, whichever way it was paid.
 import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
-import type { Base } from '../../db/sqlite.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
-import { getConfig } from '../config/configService.ts';
+import { estadoSecreto, getConfig } from '../config/configService.ts';
 import { emitirDePedido, vigenteDePedido } from '../facturacion/facturacionService.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import type { Proveedor } from './contrato.ts';
 import { conDirecto } from './estado.ts';
 import { facturadoFuera } from './facturadoFuera.ts';
+import { guardarIvaFacturado } from './lineas.ts';
 import { DirectAeatProvider } from './providers/DirectAeatProvider.ts';
+import { QuadernoProvider } from './providers/QuadernoProvider.ts';
 import { registroDePedido } from './registros.ts';
 import { SinRespuesta } from './salida.ts';
 import { proveedorActivo } from './VeriFactuService.ts';
@@ -29,12 +32,16 @@ export interface FilaEnvio {
   updated_at: string;
 }
 
-/** Own invoicing is in force unless the owner has configured somebody else. */
+/**
+ * Own invoicing is in force unless the owner has configured somebody else. A provider's key that cannot be read on
+ * this PC is still his choice.
+ */
 export const modoPropio = (db: Base): boolean =>
-  !conDirecto(db) && !(getConfig(db, 'quaderno_cuenta') && getConfig(db, 'quaderno_api_key'));
+  !conDirecto(db) &&
+  !(getConfig(db, 'quaderno_cuenta') && estadoSecreto(db, 'quaderno_api_key') !== 'sin_valor');
 
-export const proveedorConfigurado = (db: Base): boolean =>
-  !conDirecto(db) ||
+export const proveedorConfigurado = (db: Base, proveedor = proveedorActivo(db)): boolean =>
+  proveedor !== DirectAeatProvider ||
   Boolean(getConfig(db, 'verifactu_nif_emisor') && getConfig(db, 'verifactu_certificado_ruta'));
 
 export const getFactura = (db: Base, pedidoId: number): FilaEnvio | undefined =>
@@ -69,6 +76,13 @@ export async function intentarFacturar(
 /** An order stays with whoever invoiced it first, whatever path is in force now. */
 export const seFacturaAqui = (db: Base, pedidoId: number): boolean =>
   vigenteDePedido(db, pedidoId) !== null || (modoPropio(db) && !facturadoFuera(db, pedidoId));
+
+/** Whoever has registered the order's ticket, or may have, makes its other invoices too. */
+export function proveedorDePedido(db: Base, pedidoId: number): Proveedor {
+  if (registroDePedido(db, pedidoId)) return DirectAeatProvider;
+  const envio = getFactura(db, pedidoId);
+  return envio?.estado === 'enviado' || envio?.en_duda ? QuadernoProvider : proveedorActivo(db);
+}
 
 function facturarAqui(db: Base, io: ServidorIo | null, pedidoId: number, metodoPago: MetodoPago): void {
   try {
@@ -110,8 +124,12 @@ async function facturarFuera(db: Base, pedidoId: number, metodoPago: MetodoPago)
         updated_at = datetime('now')
       WHERE pedido_id = ${pedidoId}`;
   } else {
-    db.sql.run`UPDATE facturas SET estado = 'enviado', referencia_externa = ${entregada.referencia},
-      url_pdf = ${entregada.urlPdf}, en_duda = 0, updated_at = datetime('now') WHERE pedido_id = ${pedidoId}`;
+    const { referencia, urlPdf, lineas = [] } = entregada;
+    transaccion(db, () => {
+      db.sql.run`UPDATE facturas SET estado = 'enviado', referencia_externa = ${referencia},
+        url_pdf = ${urlPdf}, en_duda = 0, updated_at = datetime('now') WHERE pedido_id = ${pedidoId}`;
+      guardarIvaFacturado(db, lineas);
+    });
   }
   return true;
 }

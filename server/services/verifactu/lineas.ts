@@ -1,4 +1,6 @@
 // An order's lines as the invoices that are issued outside tell them.
+import type { LineaPedido } from '../../../comun/tipos/pedido.ts';
+import type { Base } from '../../db/sqlite.ts';
 import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 
 export interface LineaConIva {
@@ -23,6 +25,20 @@ export function calcularDesglosePorTipo(
     const base = (total * 100) / (100 + tipo);
     return { tipo, base, cuota: total - base };
   });
+}
+
+/** A line that has been invoiced keeps its rate, whatever the menu and the settings say now. */
+export const conIvaFacturado = (
+  lineas: readonly LineaPedido[],
+  ivaDeHoy: (linea: LineaPedido) => number,
+): LineaPedido[] =>
+  lineas.map((linea) => ({ ...linea, iva_facturado: linea.iva_facturado ?? ivaDeHoy(linea) }));
+
+/** For once the invoice exists: one that was refused may be mended by changing a rate. */
+export function guardarIvaFacturado(db: Base, lineas: readonly LineaPedido[]): void {
+  const ivas = JSON.stringify(lineas.map(({ id, iva_facturado }) => [id, iva_facturado]));
+  db.sql.run`UPDATE items_pedido SET iva_facturado = value ->> 1 FROM json_each(${ivas})
+    WHERE items_pedido.id = value ->> 0`;
 }
 
 /** A voice order that was never split into products has nothing to say but its note. */

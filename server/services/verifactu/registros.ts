@@ -12,6 +12,17 @@ export function exigirRegistro(db: Base, id: number): RegistroVerifactu {
   return registro;
 }
 
+/** What a record declared at each rate, in cents. */
+export const desgloseDeRegistro = ({ xml_firmado }: Pick<RegistroVerifactu, 'xml_firmado'>) =>
+  [...xml_firmado.matchAll(DETALLE)].map(([, tipo, base, cuota]) => ({
+    tipo_iva: Number(tipo),
+    base_cents: Math.round(Number(base) * 100),
+    iva_cents: Math.round(Number(cuota) * 100),
+  }));
+
+const DETALLE =
+  /<sf:TipoImpositivo>(.*?)<.*?<sf:BaseImponibleOimporteNoSujeto>(.*?)<.*?<sf:CuotaRepercutida>(.*?)</gs;
+
 /** The end of the chain, whatever its series. */
 export const ultimoRegistro = (db: Base): RegistroVerifactu | undefined =>
   db.sql.get<RegistroVerifactu>`SELECT * FROM verifactu_registros ORDER BY id DESC LIMIT 1`;

@@ -7,6 +7,7 @@ import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { recortar } from '../../../utils/recortar.ts';
 import { verifactuActivo } from '../../verifactu/estado.ts';
+import { desgloseDeRegistro } from '../../verifactu/registros.ts';
 import { canalDe, desglose, euros, type GrupoDeIva, instante, sinVacios } from '../valores.ts';
 import { lineasDe } from './lineas.ts';
 
@@ -57,7 +58,7 @@ type Domicilio = Partial<Record<'direccion' | 'cp' | 'municipio', string | null>
 type RegistroFiscal = Domicilio &
   Record<'pedido_id' | 'cuota_total' | 'importe_total', number> &
   Record<'serie' | 'num_serie_factura' | 'fecha_expedicion' | 'tipo_factura' | 'created_at', string> &
-  Record<'estado' | 'huella_actual' | 'qr_url', string> &
+  Record<'estado' | 'huella_actual' | 'qr_url' | 'xml_firmado', string> &
   Record<'huella_anterior' | 'csv_rvs' | 'factura_sustituida', string | null> &
   Record<'destinatario_nif' | 'destinatario_nombre' | 'destinatario_direccion', string | null>;
 
@@ -69,14 +70,13 @@ export function leerRegistroFiscal(db: Base, id: number) {
     ? db.sql
         .get<Domicilio>`SELECT direccion, cp, municipio FROM solicitudes_factura WHERE registro_id = ${id}`
     : undefined;
-  const lineas = lineasDe(db, fila.pedido_id);
   return {
     ...fila,
     direccion: fila.destinatario_direccion,
     ...domicilio,
     tipo: tipoDe(fila.tipo_factura),
-    lineas,
-    grupos: desglose(db, lineas),
+    lineas: lineasDe(db, fila.pedido_id),
+    grupos: desgloseDeRegistro(fila),
   };
 }
 

@@ -15,6 +15,7 @@ export interface LineaVendida {
   producto_id: number | null;
   producto: string;
   categoria: string | null;
+  /** Of its invoice, when that was registered outside; else the product's. */
   iva_porcentaje: number | null;
   cantidad: number;
   precio_unitario: number;
@@ -34,9 +35,8 @@ interface Modificador {
 }
 
 export const lineasDe = (db: Base, pedidoId: number): LineaVendida[] =>
-  db.sql
-    .all<LineaVendida>`SELECT i.producto_id, p.nombre AS producto, c.nombre AS categoria, p.iva_porcentaje,
-      i.cantidad, i.precio_unitario, i.precio_sin_dto, i.notas
+  db.sql.all<LineaVendida>`SELECT i.producto_id, p.nombre AS producto, c.nombre AS categoria,
+      coalesce(i.iva_facturado, p.iva_porcentaje) AS iva_porcentaje, i.cantidad, i.precio_unitario, i.precio_sin_dto, i.notas
     FROM items_pedido i JOIN productos p ON p.id = i.producto_id LEFT JOIN categorias c ON c.id = p.categoria_id
     WHERE i.pedido_id = ${pedidoId} ORDER BY i.id`;
 

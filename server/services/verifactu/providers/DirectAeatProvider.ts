@@ -10,11 +10,13 @@ import {
   emisorYSistema,
   fechasDe,
   importesDe,
+  lineasDeRegistro,
   MAX_NOMBRE,
   siguienteNumero,
 } from '../contenidoRegistro.ts';
 import type { Destinatario, FacturaEntregada, Proveedor } from '../contrato.ts';
 import { calcularHuellaAlta } from '../HashEngine.ts';
+import { guardarIvaFacturado } from '../lineas.ts';
 import { registroDePedido, ultimoRegistro } from '../registros.ts';
 import { construirUrl } from '../VeriFactuQrService.ts';
 import { firmarXml } from '../XadesSigner.ts';
@@ -37,11 +39,12 @@ const entregada = (registro: RegistroVerifactu): FacturaEntregada => ({
 /** It is one transaction, so no two records can take the same number or the same place in the chain. */
 export function emitirRegistro(
   db: Base,
-  pedido: PedidoCompleto,
+  cobrado: PedidoCompleto,
   cliente?: Destinatario,
   origen: RegistroVerifactu['origen'] = 'local',
 ): RegistroVerifactu {
   return transaccion(db, () => {
+    const pedido = { ...cobrado, items: lineasDeRegistro(db, cobrado) };
     const emisor = emisorYSistema(db);
     const idDe = (otro: RegistroVerifactu) => ({
       nifEmisor: emisor.nifEmisor,
@@ -64,6 +67,7 @@ export function emitirRegistro(
     } as const;
     const huella = calcularHuellaAlta(datos, previo?.huella_actual);
 
+    guardarIvaFacturado(db, pedido.items);
     return db.sql.get<RegistroVerifactu>`INSERT INTO verifactu_registros (pedido_id, serie, numero,
         num_serie_factura, fecha_expedicion, tipo_factura, cuota_total, importe_total, huella_anterior,
         huella_actual, fecha_hora_huso_gen_registro, xml_firmado, qr_url, origen, destinatario_nif,

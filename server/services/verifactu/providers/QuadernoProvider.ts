@@ -2,12 +2,13 @@
 import type { MetodoPago, PedidoCompleto } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { fallo, mensajeDe } from '../../../utils/fallo.ts';
+import { hoyYMD } from '../../../utils/fechas.ts';
 import type { Registro } from '../../../utils/json.ts';
-import { getConfig } from '../../config/configService.ts';
+import { getConfig, revelarValor } from '../../config/configService.ts';
 import { ivaLocal, leerDato } from '../../config/datosLocal.ts';
 import { lineasCobradas } from '../../pedidos/lineasCobradas.ts';
 import type { FacturaEntregada, Proveedor } from '../contrato.ts';
-import { descripcionDeLinea } from '../lineas.ts';
+import { conIvaFacturado, descripcionDeLinea } from '../lineas.ts';
 import { enviar, SinRespuesta } from '../salida.ts';
 
 export const QuadernoProvider: Proveedor = {
@@ -29,25 +30,32 @@ async function crearFactura(
   contact: Registro | undefined,
 ): Promise<FacturaEntregada> {
   const direccion = direccionDeLaCuenta(db);
-  const apiKey = getConfig(db, 'quaderno_api_key');
-  if (!apiKey) throw fallo('quaderno_api_key no configurada (ve a Ajustes)', 400);
+  const apiKey = claveDeLaCuenta(db);
   const general = ivaLocal(db);
+  const lineas = conIvaFacturado(pedido.items, (linea) => linea.producto_iva_porcentaje ?? general);
   const { ok, status, texto } = await enviar(db, direccion, {
     cabeceras: {
       'Content-Type': 'application/json',
       Authorization: `Basic ${Buffer.from(`${apiKey}:`).toString('base64')}`,
     },
     cuerpo: JSON.stringify({
-      issue_date: new Date().toISOString().slice(0, 10),
+      issue_date: hoyYMD(),
       currency: 'EUR',
-      items: lineasCobradas(pedido).map((linea) => item(linea, general)),
+      items: lineasCobradas({ ...pedido, items: lineas }).map(item),
       payment_method: metodoPago === 'efectivo' ? 'cash' : 'credit_card',
       contact,
     }),
   });
   if (!ok) throw new Error(`Quaderno respondió ${status}: ${texto.slice(0, 300)}`);
   const { number, id, web_url, pdf_url, permalink, pdf } = leerFactura(texto);
-  return { referencia: primero(number, id), urlPdf: primero(web_url, pdf_url, permalink, pdf) };
+  return { referencia: primero(number, id), urlPdf: primero(web_url, pdf_url, permalink, pdf), lineas };
+}
+
+function claveDeLaCuenta(db: Base): string {
+  const { valor, error } = revelarValor(db, 'quaderno_api_key');
+  if (error) throw fallo(`API Key de Quaderno: ${error}`, 400);
+  if (!valor) throw fallo('quaderno_api_key no configurada (ve a Ajustes)', 400);
+  return valor;
 }
 
 function direccionDeLaCuenta(db: Base): string {
@@ -62,12 +70,12 @@ function direccionDeLaCuenta(db: Base): string {
 }
 
 /** Our prices include VAT and the provider's `unit_price` does not, so the line goes by its total. */
-const item = (linea: ReturnType<typeof lineasCobradas>[number], general: number): Registro => ({
+const item = (linea: ReturnType<typeof lineasCobradas>[number]): Registro => ({
   description: descripcionDeLinea(linea.producto_nombre, linea.notas),
   quantity: linea.cantidad,
   total_amount: linea.importe / 100,
   tax_1_name: 'IVA',
-  tax_1_rate: linea.producto_iva_porcentaje ?? general,
+  tax_1_rate: linea.iva_facturado,
   tax_1_country: 'ES',
 });
 
