@@ -42,6 +42,8 @@ export interface TablaDeInforme {
 
 export interface CuerpoDeInforme {
   acciones?: { registrarMerma: true; motivos: readonly string[] } | null;
+  /** What a reader of the sheet or its PDF has to know before the figures. */
+  nota?: string | null;
   resumen: DatoDeResumen[];
   tablas: TablaDeInforme[];
 }

@@ -104,6 +104,7 @@ CREATE INDEX IF NOT EXISTS idx_facturas_pedido ON facturas (pedido_id, estado);
 CREATE INDEX IF NOT EXISTS idx_facturas_estado ON facturas (estado);
 CREATE INDEX IF NOT EXISTS idx_verifactu_registros_pedido ON verifactu_registros (pedido_id);
 CREATE INDEX IF NOT EXISTS idx_verifactu_registros_estado ON verifactu_registros (estado);
+CREATE INDEX IF NOT EXISTS idx_verifactu_registros_creado ON verifactu_registros (created_at);
 
 -- Feeds to the office and the management web, web orders and calls
 CREATE INDEX IF NOT EXISTS idx_oficina_cambios_tipo ON oficina_cambios (tipo, estado, seq);

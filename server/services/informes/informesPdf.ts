@@ -20,7 +20,7 @@ const FILAS_QUE_SE_MIDEN = 200;
 
 export const informeAPdf = (informe: Informe): Promise<Buffer> =>
   crearPdf({ titulo: informe.titulo, margen: MARGEN, apaisado: esInformeAncho(informe) }, (doc) => {
-    const { periodo, generado, resumen } = informe;
+    const { periodo, generado, nota, resumen } = informe;
     const dias = `Del ${fechaES(periodo.desde)} al ${fechaES(periodo.hasta)}`;
     doc.font(FUENTE.negrita, 16).text(informe.titulo);
     doc
@@ -28,6 +28,7 @@ export const informeAPdf = (informe: Informe): Promise<Buffer> =>
       .fillColor('#555')
       .text(`${dias} · generado el ${formatearFechaHora(generado)}`);
     doc.fillColor('black').moveDown(0.6);
+    if (nota) doc.font(FUENTE.negrita).text(nota).moveDown(0.6);
     for (const { etiqueta, valor, tipo } of resumen) {
       doc.font(FUENTE.normal).text(`${etiqueta}: `, { continued: true });
       doc.font(FUENTE.negrita).text(formatearValor(valor, tipo));

@@ -24,6 +24,7 @@ export function generarInforme(db: Base, id: string, consulta: FiltrosInforme = 
     filtros: { tipo, caja, cajaNombre: entrada.filtroCaja ? cajaNombre : null },
     generado: nowUtc(),
     acciones: null,
+    nota: null,
     ...entrada.generar(db, r, filtros),
   };
 }

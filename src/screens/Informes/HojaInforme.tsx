@@ -15,6 +15,7 @@ import type {
   FiltrosInforme,
   Informe,
 } from '../../../comun/tipos/informe.ts';
+import { Banda } from '../../components/Banda.tsx';
 import { BandaDeError } from '../../components/BandaDeError.tsx';
 import { Boton } from '../../components/Boton.tsx';
 import { Plegable } from '../../components/Plegable.tsx';
@@ -116,6 +117,7 @@ export function HojaInforme({ entrada, filtros, alVolver }: PropsDeHoja) {
               <Plegable titulo="¿Qué es este informe y qué contiene?" className={estilos.sinImprimir}>
                 <p>{informe.ayuda}</p>
               </Plegable>
+              {informe.nota && <Banda tipo="ojo">{informe.nota}</Banda>}
               <Resumen resumen={informe.resumen} />
               {informe.tablas.map((tabla) => (
                 <TablaInforme

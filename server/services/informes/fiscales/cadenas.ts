@@ -5,6 +5,7 @@ import type { DesgloseIva, FilaFactura } from '../../../../comun/tipos/factura.t
 import type { Base } from '../../../db/sqlite.ts';
 import { leerJson } from '../../../utils/json.ts';
 import { suma, totalesDe } from '../cuentas.ts';
+import type { Rango } from '../piezas.ts';
 
 export type Factura = Pick<
   FilaFactura,
@@ -33,6 +34,14 @@ export const facturasEntre = (db: Base, { desde, hasta }: Dias): Factura[] =>
   db.sql.all<Factura>`SELECT id, numero_texto, tipo, estado, fecha, emitida_at, cliente_nombre, cliente_nif,
       forma_pago, total, total_original, rectifica_id, reemplazada_por_id, desglose_json
     FROM fact_facturas WHERE fecha BETWEEN ${desde} AND ${hasta} ORDER BY fecha, serie, numero`;
+
+/** Said where there are others: these reports know no invoice but the restaurant's own. */
+export const notaDeFuera = (db: Base, { inicio, fin }: Rango): string | null =>
+  db.sql
+    .get`SELECT 1 FROM facturas WHERE estado = 'enviado' AND updated_at >= ${inicio} AND updated_at < ${fin}
+    UNION ALL SELECT 1 FROM verifactu_registros WHERE created_at >= ${inicio} AND created_at < ${fin}`
+    ? 'No incluye las facturas de este periodo registradas en la AEAT o en el proveedor de facturación.'
+    : null;
 
 export type Cadenas = ReturnType<typeof crearCadenas>;
 

@@ -6,7 +6,7 @@ import { cerradoHasta } from '../../facturacion/facturacionService.ts';
 import { suma } from '../cuentas.ts';
 import { alerta, col, type Generador, siONo, tabla, valor } from '../piezas.ts';
 import { ventasSinFactura } from '../ventasSinFactura.ts';
-import { contarFacturas, facturasEntre } from './cadenas.ts';
+import { contarFacturas, facturasEntre, notaDeFuera } from './cadenas.ts';
 
 const CIFRAS = [
   col('facturado', 'Facturado', 'euro'),
@@ -55,6 +55,7 @@ export const cierreDiario: Generador = (db, r) => {
   });
   const anuladas = suma(filas, 'anuladas');
   return {
+    nota: notaDeFuera(db, r),
     resumen: [
       valor('Facturado (facturas en vigor)', suma(filas, 'facturado')),
       valor('Facturas emitidas', suma(filas, 'emitidas'), 'num'),

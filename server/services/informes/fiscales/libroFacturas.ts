@@ -12,6 +12,7 @@ import {
   deTodosLosTipos,
   type Factura,
   facturasEntre,
+  notaDeFuera,
   type PorTipo,
   propios,
 } from './cadenas.ts';
@@ -50,6 +51,7 @@ export const libroFacturas: Generador = (db, r) => {
     })),
   );
   return {
+    nota: notaDeFuera(db, r),
     resumen: [
       valor('Total facturado (IVA incluido)', total),
       valor('Base imponible', base),

@@ -3,7 +3,7 @@ import { cadaDia } from '../../../../comun/dias.ts';
 import { fechaES } from '../../../../comun/textosFactura.ts';
 import { agrupar, suma } from '../cuentas.ts';
 import { alerta, col, type Generador, tabla, valor } from '../piezas.ts';
-import { contarFacturas, crearCadenas, deTodosLosTipos, facturasEntre } from './cadenas.ts';
+import { contarFacturas, crearCadenas, deTodosLosTipos, facturasEntre, notaDeFuera } from './cadenas.ts';
 
 const CIFRAS = [
   col('facturas', 'Facturas', 'num'),
@@ -69,6 +69,7 @@ export const resumenIva: Generador = (db, r) => {
       CIFRAS.map(({ clave }) => clave),
     );
   return {
+    nota: notaDeFuera(db, r),
     resumen: [
       valor('IVA repercutido (cuota total)', suma(trimestres, 'repercutido')),
       valor('Base imponible total', suma(trimestres, 'baseTotal')),
