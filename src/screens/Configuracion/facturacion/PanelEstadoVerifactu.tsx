@@ -12,9 +12,15 @@ import { Linea } from '../piezas/Bloque.tsx';
 const fechaDeCertificado = (fecha: string): string =>
   fecha ? new Date(fecha).toLocaleDateString('es-ES') : '—';
 
-/** Whether records go to the tax agency, and whether the stored certificate can be read. */
+const MAX_RECHAZADOS = 5;
+
+/** Whether records go to the tax agency, the last that it refused, and whether the certificate can be read. */
 export function PanelEstadoVerifactu() {
   const estado = usarDatos((api) => api.getVerifactuEstado(), { ambitos: ['config'] }).datos;
+  const registros = usarDatos((api) => api.getHistorialVerifactu(), {
+    eventos: ['verifactu:actualizado'],
+  }).datos;
+  const rechazados = registros?.filter((registro) => registro.estado === 'ERROR').slice(0, MAX_RECHAZADOS);
   const [leido, ponerLeido] = useState<ComprobacionDeCertificado>();
   const { error, ejecutar } = usarAccion();
 
@@ -34,6 +40,11 @@ export function PanelEstadoVerifactu() {
           </b>
         </Banda>
       )}
+      {rechazados?.map(({ id, num_serie_factura, ultimo_error }) => (
+        <Banda key={id} tipo="mal">
+          Factura <b>{num_serie_factura}</b> sin registrar. {ultimo_error}.
+        </Banda>
+      ))}
       <Linea>
         <Boton icono={ShieldCheck} ocupado="Comprobando…" onClick={comprobar}>
           Comprobar certificado
