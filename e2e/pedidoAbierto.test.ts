@@ -126,6 +126,41 @@ test('a paid order can only shrink, and says why', async () => {
   await expect.poll(async () => (await guardado()).total).toBe(850);
 });
 
+test('every unit of a treat takes its PIN, on the sale and once it is sent', async () => {
+  const ana = local.persona('Ana');
+  await ana.lograr('POST', '/api/supervisores/supervisor', { pin: '9999' });
+  await ana.lograr(
+    'PUT',
+    '/api/supervisores/pin/invitaciones',
+    { pin: '2222' },
+    { 'X-Pin-Supervisor': '9999' },
+  );
+  const ponerPin = async () => {
+    await pagina.getByRole('dialog', { name: 'PIN de invitaciones' }).waitFor();
+    await pagina.keyboard.type('2222');
+    await tocar('Aceptar');
+  };
+  await pagina.keyboard.press('Escape');
+  await boton(pagina, 'Nuevo pedido').click();
+  await boton(pagina, 'Familia Bebidas').click();
+  await boton(pagina, /^Agua/).first().click();
+  const papel = pagina.getByRole('complementary');
+  await boton(papel, /^Invitar/).click();
+  await ponerPin();
+  await boton(papel, 'Añadir uno').click();
+  await ponerPin();
+  await boton(pagina, 'Aceptar pedido').click();
+  await pagina.getByText('Pedido enviado a cocina.').waitFor();
+  const regalo = async () => (await ana.pedido(2)).items.map((una) => [una.cantidad, una.invitacion_tipo]);
+  expect(await regalo()).toEqual([[2, 'invitacion']]);
+
+  await boton(pagina, 'Pedidos').click();
+  await boton(pagina, 'Pedido 2').click();
+  await boton(linea('Agua'), 'Añadir uno').click();
+  await ponerPin();
+  await expect.poll(regalo).toEqual([[3, 'invitacion']]);
+});
+
 test('«Listo» pressed while a note is being typed saves it before the kitchen prints, however slow that is', async () => {
   await boton(linea('Hamburguesa'), 'Añadir uno').click();
   await boton(linea('Hamburguesa'), /^nota para las 3/).click();

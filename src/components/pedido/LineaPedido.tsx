@@ -14,7 +14,7 @@ import estilos from './LineaPedido.module.css';
 
 /** What can be done to a line; each is told the line's id. */
 export type AccionesDeLinea = {
-  onIncrement(lineaId: string): void;
+  onIncrement(lineaId: string): unknown;
   onDecrement(lineaId: string): void;
   onRemove(lineaId: string): void;
   onSetNota(lineaId: string, nota: string): void;

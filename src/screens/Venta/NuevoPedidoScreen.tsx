@@ -135,6 +135,11 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla
   const invitar = (lineaId: string, tipo: TipoInvitacion | undefined) =>
     tipo ? envio.invitar(lineaId, tipo) : poner(invitarLinea(lineaId, undefined));
 
+  function sumarUna(lineaId: string) {
+    const { invitacion } = pedido.items.find((linea) => linea.lineaId === lineaId) ?? {};
+    return invitacion ? envio.invitarOtra(lineaId, invitacion) : poner(sumarUnidades(lineaId, 1));
+  }
+
   async function cancelar() {
     const seguro = await preguntarAntes({
       titulo: '¿Cancelar el pedido en curso?',
@@ -149,7 +154,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla
 
   const deCarta = usarFijas({ onProducto: tocarProducto, onFamilia: tocarFamilia });
   const deLinea = usarFijas({
-    onIncrement: (lineaId: string) => poner(sumarUnidades(lineaId, 1)),
+    onIncrement: sumarUna,
     onDecrement: (lineaId: string) => poner(sumarUnidades(lineaId, -1)),
     onRemove: (lineaId: string) => poner(quitarLinea(lineaId)),
     onSetNota: (lineaId: string, nota: string) => poner(cambiarLinea(lineaId, { nota })),

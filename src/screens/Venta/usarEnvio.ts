@@ -12,6 +12,7 @@ import {
   pedidoEnBlanco,
   pedidoNuevo,
   pedidoTieneLineas,
+  sumarUnidades,
 } from '../../utils/pedido/pedidoEnCurso.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import {
@@ -207,6 +208,12 @@ export function usarEnvio(partes: PartesDeEnvio) {
       enExclusiva('invitar', async () => {
         await pedirPinInvitacion(tipo);
         almacenPedido.poner(invitarLinea(lineaId, tipo));
+      }),
+    /** One more unit of a treat takes what the first one took. */
+    invitarOtra: (lineaId: string, tipo: TipoInvitacion): Promise<void> =>
+      enExclusiva('invitar', async () => {
+        await pedirPinInvitacion(tipo);
+        almacenPedido.poner(sumarUnidades(lineaId, 1));
       }),
     pregunta,
     /** Null: without a pager. */
