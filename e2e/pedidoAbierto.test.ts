@@ -175,6 +175,25 @@ test('«Listo» pressed while a note is being typed saves it before the kitchen 
   expect(imprenta.salidas('Plancha').map(({ texto }) => /muy hecha/i.test(texto))).toEqual([false, true]);
 });
 
+test('what a kitchen was not told is said at «Listo», and its card prints just that', async () => {
+  imprenta.impresoras(['Tickets']);
+  await boton(linea('Hamburguesa'), 'Añadir uno').click();
+  await dialogo().getByText('30,50 €').first().waitFor();
+  expect(await boton(dialogo(), /sin imprimir/).count()).toBe(0);
+  await tocar('Listo');
+  await pagina.getByText(/^Lo que ha cambiado en el pedido 1 no se ha impreso en Plancha/).waitFor();
+  await pagina.reload();
+  await boton(pagina, 'Pedidos').click();
+  imprenta.impresoras(['Tickets', 'Plancha']);
+  const imprimir = boton(pagina, /^Hay cambios sin imprimir en cocina/);
+  await imprimir.click();
+  await imprimir.waitFor({ state: 'detached' });
+  expect(imprenta.salidas('Plancha').map(({ texto }) => /AÑADIDO\s+1 +Hamburguesa/.test(texto))).toEqual([
+    false,
+    true,
+  ]);
+});
+
 test.for([
   ['is charged by card', false],
   ['was paid by its link at the last moment is not charged again', true],

@@ -77,7 +77,8 @@ test('an order that comes in while a finger is down moves no card until it is li
   await pagina.mouse.down();
   await pedir();
   // Events arrive in order, and this one makes the board ask something: by then it has heard of the order.
-  local.servidor.io.emit('impresion:anadido_error', { pedido_id: 1, errores: [], equipo: 't9' });
+  const ajeno = { pedido_id: 1, numero_dia: 1, errores: [], equipo: 't9' };
+  local.servidor.io.emit('impresion:anadido_error', ajeno);
   await avisado;
   expect(await tarjeta(pagina, 'Pendiente', 2).count()).toBe(0);
   await pagina.mouse.up();

@@ -169,8 +169,8 @@ test('an allergy typed in other words warns on the product that holds it, and on
   await tocar('Lucía');
   await batidos.last().click();
   await tocar('Alergias del cliente (opcional)');
+  // Not added by its own button: closing takes what is typed.
   await pagina.getByLabel('Otra alergia del cliente').fill('leche');
-  await tocar('Añadir');
   await tocar('Listo');
   const lineas = papel().getByRole('listitem');
   expect(await lineas.filter({ hasText: 'Batido' }).count()).toBe(2);

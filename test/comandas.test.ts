@@ -297,6 +297,7 @@ test('an open account prints what was added at the bar too; a failure is told to
   expect(await salio()).toEqual(['BARRA AÑADIDO A LA CUENTA 1 Hamburguesa 2 Cocacola']);
   expect(await pantalla.espera('impresion:anadido_error')).toEqual({
     pedido_id: id,
+    numero_dia: 1,
     equipo: 'principal',
     errores: [{ destino: 'Plancha', impresora: 'Plancha', error: expect.stringContaining('Plancha') }],
   });

@@ -50,16 +50,20 @@ export interface EstadoComanda {
   error: string | null;
 }
 
+/** What the bar's copy of an addition is called where a kitchen has its name. */
+export const BARRA = 'Barra';
+
 export interface ErrorDeImpresion {
-  /** The kitchen's name, or "Barra". */
+  /** The kitchen's name, or `BARRA`. */
   destino: string;
   impresora: string;
   error: string;
 }
 
-/** Event `impresion:anadido_error`: these tickets are not tried again. */
+/** Event `impresion:anadido_error`: nobody tries these tickets again by itself. */
 export interface AnadidoNoImpreso {
   pedido_id: number;
+  numero_dia: number | null;
   errores: ErrorDeImpresion[];
   /** The device that asked, the only one that shows it; null: every device does. */
   equipo: string | null;

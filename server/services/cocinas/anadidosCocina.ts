@@ -1,6 +1,12 @@
 // What kitchens are told after an order's tickets went out: added units and voided lines. A failure is announced to
 // the device that asked; nobody tries again by itself, and the order stays marked until what is missing is printed.
-import type { AnadidoNoImpreso, Cocina, ErrorDeImpresion, IdCocina } from '../../../comun/tipos/cocina.ts';
+import {
+  type AnadidoNoImpreso,
+  BARRA,
+  type Cocina,
+  type ErrorDeImpresion,
+  type IdCocina,
+} from '../../../comun/tipos/cocina.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
@@ -162,7 +168,7 @@ async function imprimirEnBarra(
 ): Promise<ErrorDeImpresion[]> {
   const { destino, nombre: impresora } = destinoDeTickets(db, io, equipoActual());
   if (!impresora) return [];
-  return recogerError('Barra', impresora, async () => {
+  return recogerError(BARRA, impresora, async () => {
     const cocina = { id: null, nombre: 'BARRA' };
     const comanda = construirComandaCocina(pedido, {
       ...opciones,
@@ -210,7 +216,12 @@ function terminar(db: Base, io: ServidorIo, pedidoId: number, impreso: Impreso):
   const pedido = getPedidoCompleto(db, pedidoId);
   if (pedido) io.emit('pedido:actualizado', pedido);
   const { errores } = impreso;
-  const aviso: AnadidoNoImpreso = { pedido_id: pedidoId, errores, equipo: equipoActual() };
+  const aviso: AnadidoNoImpreso = {
+    pedido_id: pedidoId,
+    numero_dia: pedido?.numero_dia ?? null,
+    errores,
+    equipo: equipoActual(),
+  };
   if (errores.length) io.emit('impresion:anadido_error', aviso);
   return impreso;
 }

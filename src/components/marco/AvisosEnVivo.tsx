@@ -5,6 +5,7 @@ import { avisar, avisos, cerrarAviso } from '../../utils/avisos.ts';
 import { clases } from '../../utils/clases.ts';
 import { canalActual, esModoTerminal } from '../../utils/servidor/baseApi.ts';
 import { conectarSocket } from '../../utils/servidor/conectarSocket.ts';
+import { esDeEsteEquipo } from '../../utils/servidor/esteEquipo.ts';
 import { Boton } from '../Boton.tsx';
 import estilos from './AvisosEnVivo.module.css';
 import { avisosDeEvento } from './avisosDeEventos.ts';
@@ -14,9 +15,9 @@ export function AvisosEnVivo() {
   const lista = usarAlmacen(avisos);
   useEffect(() => {
     const socket = conectarSocket();
-    const oir = (evento: string, datos: unknown) => {
-      for (const { tipo, texto, ms } of avisosDeEvento(evento, datos, esModoTerminal())) {
-        avisar(tipo, texto, ms);
+    const oir = async (evento: string, datos: unknown) => {
+      for (const { tipo, texto, ms, equipo = null } of avisosDeEvento(evento, datos, esModoTerminal())) {
+        if (await esDeEsteEquipo(equipo)) avisar(tipo, texto, ms);
       }
     };
     // The server keeps warnings about money until a screen of the staff says that it shows them.

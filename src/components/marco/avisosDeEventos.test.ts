@@ -64,3 +64,23 @@ test('sold out and back again give a notice each; a failed delivery ticket shows
   expect(avisosDeEvento('reparto:ticket_error', fallo)).toHaveLength(1);
   expect(avisosDeEvento('reparto:ticket_error', fallo, true)).toEqual([]);
 });
+
+test('a kitchen that was not told of a change is told of where it was made', () => {
+  const sinImprimir = (destino: string) =>
+    avisosDeEvento('impresion:anadido_error', {
+      ...pedido,
+      equipo: 't2',
+      errores: [{ destino, impresora: 'P2', error: 'apagada' }],
+    });
+  const texto = (sitio: string) =>
+    `Lo que ha cambiado en el pedido 12 no se ha impreso en ${sitio} (apagada).`;
+  expect(sinImprimir('Plancha')).toEqual([
+    {
+      tipo: 'error',
+      texto: `${texto('Plancha')} Imprímelo desde su tarjeta en «Pedidos».`,
+      ms: 0,
+      equipo: 't2',
+    },
+  ]);
+  expect(sinImprimir('Barra')).toMatchObject([{ texto: texto('Barra') }]);
+});

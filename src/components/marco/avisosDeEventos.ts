@@ -1,6 +1,7 @@
 // What the real-time news of the restaurant says to whoever stands before a screen.
 import { formatoEuros } from '../../../comun/dinero.ts';
 import type { Eventos, NombreDeEvento } from '../../../comun/eventos.ts';
+import { type AnadidoNoImpreso, BARRA } from '../../../comun/tipos/cocina.ts';
 import type { AvisoDePedido, CobroDeRepartidor, FalloDeCobro } from '../../../comun/tipos/pago.ts';
 import type { TipoAviso } from '../../utils/avisos.ts';
 
@@ -9,6 +10,8 @@ interface AvisoDeEvento {
   texto: string;
   /** 0: until it is closed. */
   ms: number;
+  /** The only device that it concerns; without one, all of them. */
+  equipo?: string | null;
 }
 
 const numero = ({ numero_dia, pedido_id }: AvisoDePedido | FalloDeCobro) => numero_dia ?? pedido_id;
@@ -40,6 +43,14 @@ function agotados({ nuevos, quitados }: Eventos['gestion:agotados']) {
   ];
 }
 
+function cambiosSinImprimir({ numero_dia, pedido_id, errores, equipo }: AnadidoNoImpreso): AvisoDeEvento[] {
+  const sitios = errores.map(({ destino, error }) => `${destino} (${error})`).join(', ');
+  const texto = `Lo que ha cambiado en el pedido ${numero_dia ?? pedido_id} no se ha impreso en ${sitios}.`;
+  // The bar's copy is only for its information: nothing waits for it.
+  const marcado = errores.some(({ destino }) => destino !== BARRA);
+  return [{ ...mal(marcado ? `${texto} Imprímelo desde su tarjeta en «Pedidos».` : texto), equipo }];
+}
+
 type Redaccion<D> = (datos: D, esTerminal: boolean) => AvisoDeEvento[];
 
 const REDACCIONES: { [N in NombreDeEvento]?: Redaccion<Eventos[N]> } = {
@@ -66,6 +77,7 @@ const REDACCIONES: { [N in NombreDeEvento]?: Redaccion<Eventos[N]> } = {
     ),
   ],
   'gestion:agotados': agotados,
+  'impresion:anadido_error': cambiosSinImprimir,
 };
 
 /** The notices that an event gives: none for most, one or two. */

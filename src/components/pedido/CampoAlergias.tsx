@@ -47,19 +47,26 @@ function PanelDeAlergias({ valor, onChange, onCerrar }: PropsDeCampo & { onCerra
   const quitar = (alergia: string) => onChange(valor.filter((una) => una !== alergia));
   const libres = valor.filter((alergia) => !NOMBRE_ALERGENO[alergia]);
 
-  function anadir(evento: FormEvent) {
-    evento.preventDefault();
+  function anadir(evento?: FormEvent) {
+    evento?.preventDefault();
+    if (!otra.trim()) return;
     onChange(normalizarAlergias([...valor, ...otra.split(/[,;]/)]));
     ponerOtra('');
+  }
+
+  /** What is typed and not yet added counts too: nobody types an allergy to leave it out. */
+  function cerrar() {
+    anadir();
+    onCerrar();
   }
 
   return (
     <Modal
       titulo="Alergias del cliente"
       arriba
-      alCerrar={onCerrar}
+      alCerrar={cerrar}
       pie={
-        <Boton tecla tono="lleno" className={alFinal} onClick={onCerrar}>
+        <Boton tecla tono="lleno" className={alFinal} onClick={cerrar}>
           Listo
         </Boton>
       }

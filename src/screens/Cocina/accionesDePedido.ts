@@ -20,6 +20,8 @@ import { formatoEuros } from '../../../comun/dinero.ts';
 import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
 import { ESTADOS_PRE_SALIDA } from '../../../comun/tipos/reparto.ts';
+import { avisar } from '../../utils/avisos.ts';
+import { mensajeDeError } from '../../utils/errores.ts';
 import { preguntar } from '../../utils/preguntar.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import type { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
@@ -71,13 +73,39 @@ export const estaTerminado = ({ estado }: PedidoListado): boolean =>
 export const faltaComanda = ({ impresion, comanda_sin_imprimir }: PedidoListado): boolean =>
   impresion?.estado === 'error' || comanda_sin_imprimir;
 
+/** What was added or taken off since, of which no kitchen has heard. */
+const conCambios = ({ items, items_anulados }: PedidoListado): boolean =>
+  items.some(({ pendiente_cocina }) => pendiente_cocina > 0) ||
+  items_anulados.some(({ impreso }) => !impreso);
+
+/** In the dialog «Listo» tells the kitchens what has changed: only what failed before needs a button there. */
+export const reintentosEnDialogo = (pedido: PedidoListado): AccionDePedido[] =>
+  reintentosDe({ ...pedido, comanda_sin_imprimir: pedido.comanda_sin_imprimir && !conCambios(pedido) });
+
+/** A printer that fails never keeps an order open: its card goes on saying what is missing. */
+export async function avisarACocina(pedido: PedidoListado): Promise<void> {
+  try {
+    await clienteApi.imprimirPendientesPedido(pedido.id);
+  } catch (error) {
+    if (!conCambios(pedido)) return;
+    avisar(
+      'error',
+      `No se ha avisado a cocina de lo que ha cambiado en el pedido ${numeroDe(pedido)}: ${mensajeDeError(error)}`,
+      0,
+    );
+  }
+}
+
 /** What failed behind the order's back. The outcome of trying again comes as a live event. */
 export function reintentosDe(pedido: PedidoListado): AccionDePedido[] {
   const { id, impresion, notificacion, factura } = pedido;
   const causa = impresion?.estado === 'error' && impresion.ultimo_error;
   return ofrecidas(
     faltaComanda(pedido) && {
-      rotulo: 'La comanda no se ha impreso — imprimir',
+      rotulo:
+        !causa && conCambios(pedido)
+          ? 'Hay cambios sin imprimir en cocina — imprimir'
+          : 'La comanda no se ha impreso — imprimir',
       icono: Printer,
       tono: 'quita',
       ayuda: `${causa ? `No se imprimió: ${causa}` : 'La comanda no se ha impreso'}. Toca para imprimirla`,
@@ -275,14 +303,14 @@ export function gestionesDe(pedido: PedidoListado, medios: Medios): AccionDePedi
       delicada: true,
       impedida: retenida,
       ayuda: retenida ? 'La comanda del camarero sigue sin cerrar en la app' : 'Pasa el pedido a Finalizado',
-      hacer: () => cerrarComanda(pedido.id, medios),
+      hacer: () => cerrarComanda(pedido, medios),
     },
   );
 }
 
-/** A printer that fails never keeps an order open. */
-async function cerrarComanda(id: number, { onCambiado, onClose }: Medios): Promise<void> {
-  await clienteApi.imprimirPendientesPedido(id).catch(() => {});
+async function cerrarComanda(pedido: PedidoListado, { onCambiado, onClose }: Medios): Promise<void> {
+  const { id } = pedido;
+  await avisarACocina(pedido);
   await clienteApi.reimprimirPedido(id, { soloPrincipal: true }).catch(() => {});
   onCambiado(await clienteApi.actualizarEstadoPedido(id, 'entregado'));
   onClose(false);

@@ -11,6 +11,7 @@ import { CampoMesa } from '../../components/pedido/CampoMesa.tsx';
 import { type AccionesDeLinea, LineaPedido } from '../../components/pedido/LineaPedido.tsx';
 import { SelectorTactil } from '../../components/SelectorTactil.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
+import { alergiaDeLinea } from '../../utils/catalogo/ingredientes.ts';
 import { clases } from '../../utils/clases.ts';
 import { type AvisadoresDelLocal, numeroDePedido } from '../../utils/pedido/avisadores.ts';
 import {
@@ -136,7 +137,7 @@ function Cabeza(props: PropsDePanel) {
           El avisador {enUso.avisador} ya está en uso (pedido #{numeroDePedido(enUso)}).
         </p>
       )}
-      {!conCuenta && <CampoAlergias valor={pedido.alergias} onChange={props.onAlergiasChange} />}
+      <CampoAlergias valor={pedido.alergias} onChange={props.onAlergiasChange} />
       {conAvisador && fueraDeRango && (
         <p className={estilos.fallo}>Solo hay {avisadores.cantidad} avisadores.</p>
       )}
@@ -168,7 +169,7 @@ const avisadorDeTexto = (texto: string): number | null =>
   Number(texto.replace(/\D/g, '').slice(0, 3)) || null;
 
 function Lineas(props: PropsDePanel) {
-  const { pedido, cargosAuto, avisosAlergia } = props;
+  const { pedido, cargosAuto } = props;
   const { activa, activar, lista } = usarLineaActiva(pedido.items);
   return (
     <div className={estilos.lineas}>
@@ -187,9 +188,7 @@ function Lineas(props: PropsDePanel) {
             acciones={props.deLinea}
             activa={item.lineaId === activa}
             onActivar={activar}
-            alergiaCliente={avisosAlergia
-              .find(({ producto_id }) => producto_id === item.producto.id)
-              ?.alergenos.join(', ')}
+            alergiaCliente={alergiaDeLinea(item, pedido.alergias).join(', ')}
             descuentoPersonal={pedido.descuentoPersonal}
           />
         ))}

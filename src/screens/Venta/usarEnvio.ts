@@ -36,7 +36,7 @@ const SOLO_EXTRAS =
   'Un coste extra no puede ir solo: añade algún producto, o ponlo en un pedido que ya esté en «Pedidos».';
 
 function textoDeHecho(pedido: PedidoEnCurso): string {
-  if (cuentaDeDestino(pedido) !== null) return 'Añadido a la cuenta y enviado a cocina.';
+  if (cuentaDeDestino(pedido) !== null) return 'Añadido a la cuenta.';
   return esCumpleanos(pedido)
     ? 'Cuenta de cumpleaños abierta. Añade productos cuando los pidan y cóbrala al final desde Pedidos.'
     : 'Pedido enviado a cocina.';

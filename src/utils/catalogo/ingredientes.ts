@@ -57,15 +57,19 @@ const alergenosDeLinea = ({ producto, menu }: LineaConAlergenos): string[] => [
     .flatMap(({ id, alergenos }) => (menu?.ids.includes(id) && alergenos) || []),
 ];
 
-/** Each product once, with the declared allergens that it holds. Free texts warn of nothing. */
+/** Names of the declared allergens that one line holds. Free texts warn of nothing. */
+export const alergiaDeLinea = (linea: LineaConAlergenos, alergias: readonly string[]): string[] =>
+  ordenarAlergenos(alergenosDeLinea(linea).filter((alergeno) => alergias.includes(alergeno))).map(
+    nombreAlergeno,
+  );
+
+/** Each product once, with the declared allergens that its lines hold. */
 export function avisosAlergiaCliente(
   lineas: readonly LineaConAlergenos[],
   alergias: readonly string[],
 ): AvisoAlergenos[] {
   return [...Map.groupBy(lineas, ({ producto }) => producto.id)].flatMap(([producto_id, suyas]) => {
-    const alergenos = ordenarAlergenos(suyas.flatMap(alergenosDeLinea))
-      .filter((alergeno) => alergias.includes(alergeno))
-      .map(nombreAlergeno);
+    const alergenos = [...new Set(suyas.flatMap((linea) => alergiaDeLinea(linea, alergias)))];
     return alergenos.length ? { producto_id, producto: suyas[0]?.producto.nombre ?? '', alergenos } : [];
   });
 }

@@ -11,12 +11,13 @@ import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import {
   type AccionDePedido,
+  avisarACocina,
   cobrosDe,
   facturasDe,
   gestionesDe,
   type Medios,
   type Resultado,
-  reintentosDe,
+  reintentosEnDialogo,
   respuestasWebDe,
   type Subdialogo,
 } from '../accionesDePedido.ts';
@@ -71,7 +72,7 @@ export function ModalPedido({
     cerrando.current = true;
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     if (await cambios.terminar()) {
-      await ejecutar(() => clienteApi.imprimirPendientesPedido(pedido.id).catch(() => {}));
+      await ejecutar(() => avisarACocina(pedido));
       onClose(false);
     }
     cerrando.current = false;
@@ -135,7 +136,7 @@ export function ModalPedido({
             acciones={[
               ...respuestasWebDe(pedido, abrir),
               ...facturasDe(pedido, medios),
-              ...reintentosDe(pedido),
+              ...reintentosEnDialogo(pedido),
             ]}
             {...botones}
           />

@@ -7,12 +7,10 @@ import { mensajeDeError } from '../../../utils/errores.ts';
 import { clienteApi, clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
 import { conectarSocket } from '../../../utils/servidor/conectarSocket.ts';
 import { usarAvisoDeCambios } from '../../../utils/servidor/usarAvisoDeCambios.ts';
-import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { usarFijas } from '../../../utils/usarFijas.ts';
 import type { Ejecutar } from '../BotonesDeAcciones.tsx';
 import { crearTablero } from './almacenTablero.ts';
-import { esDeEsteEquipo } from './esteEquipo.ts';
 import type { Columna } from './pestanas.ts';
 import { pitidoPedidoNuevo } from './pitido.ts';
 import { dejarEnReserva, tomarDeReserva } from './ReservaDeTablero.ts';
@@ -107,11 +105,6 @@ export function usarTablero() {
     ),
   );
   usarEventosDePedidos(tablero);
-  usarEvento('impresion:anadido_error', async ({ errores, equipo }) => {
-    if (!(await esDeEsteEquipo(equipo))) return;
-    const sitios = errores.map(({ destino, error }) => `${destino} (${error})`).join(', ');
-    ponerError(`No se imprimió lo añadido a la cuenta en: ${sitios}`);
-  });
 
   return { tablero, datos: usarAlmacen(tablero.datos), error, sinRepartidor, acciones };
 }

@@ -1,4 +1,4 @@
-import { clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
+import { clienteApiDeFondo } from './clienteApi.ts';
 
 let sabido: Promise<string | null> | undefined;
 
