@@ -3,6 +3,7 @@ import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { abrirArchivo } from '../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
 import { fijarMotivoCierre } from '../server/services/tunel/motivoCierre.ts';
 import { puertoLibre } from '../test/puertoLibre.ts';
@@ -25,7 +26,7 @@ afterEach(() => {
 interface Equipo {
   ajustes?: AjustesLocales | string;
   /** What stands where the base should be. */
-  base?: string;
+  base?: string | Buffer;
   pedirAsistente?: boolean;
   partes?: Partial<Partes>;
   cascaron?: Partial<Cascaron>;
@@ -101,6 +102,24 @@ test('a factory reset that fails is told to the window', async () => {
   expect(cascaron.sincrono('sinAplicar')).toEqual({ cambio: 'reset', error: 'disco lleno' });
 });
 
+const RECUPERAR =
+  /^Tavol no puede arrancar: la base de datos de este PC está dañada.*Copias de seguridad\n.*Restaurar desde una copia/s;
+
+/** It opens, and fails when its orders are read. */
+async function conUnaPaginaRota(): Promise<Buffer> {
+  const { cascaron } = await encender();
+  abiertos.pop()?.terminar();
+  const ruta = join(cascaron.carpetaDatos, 'pos.db');
+  const db = abrirArchivo(ruta);
+  const { rootpage, tamano } = db.sql.get<{ rootpage: number; tamano: number }>`
+    SELECT rootpage, (SELECT page_size FROM pragma_page_size) AS tamano FROM sqlite_master
+    WHERE name = 'cobros_efectivo_master'` ?? { rootpage: 0, tamano: 0 };
+  db.close();
+  const base = readFileSync(ruta);
+  cascaron.borrar();
+  return base.fill('ruido', (rootpage - 1) * tamano, rootpage * tamano);
+}
+
 test('a start that cannot go on says why and ends with a code', async () => {
   const otro = createServer().listen(0);
   await once(otro, 'listening');
@@ -109,7 +128,8 @@ test('a start that cannot go on says why and ends with a code', async () => {
     [{ ajustes: { puerto: port } }, new RegExp(`el puerto ${port} lo está usando otro programa`)],
     [{ ajustes: { modo: 'cliente' } }, /no tiene configurada la IP del servidor/],
     [{ ajustes: '{"modo":"cli' }, /ajustes de este equipo están dañados/],
-    [{ base: 'ruido'.repeat(1000) }, /la base de datos está dañada \(.*pos\.db\)/],
+    [{ base: 'ruido'.repeat(1000) }, RECUPERAR],
+    [{ base: await conUnaPaginaRota() }, RECUPERAR],
   ];
   for (const [equipo, motivo] of casos) {
     const { cascaron } = await encender(equipo);

@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as otroTurno } from 'node:timers/promises';
 import type { CambioSinAplicar } from '../comun/tipos/puente.ts';
+import { motivoDeFallo } from '../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
 import type { OpcionesServidor } from '../server/montaje/servidor.ts';
 import { parteDe } from '../server/partes.ts';
@@ -113,10 +114,10 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     // Terminals never load the server's code.
     const { startServer } = await import('../server/index.ts');
     let fallo: NodeJS.ErrnoException | undefined;
-    servidor = startServer({
-      port: puerto,
-      dbPath: join(cascaron.carpetaDatos, 'pos.db'),
-      documentos: cascaron.carpetaDocumentos,
+    const dbPath = join(cascaron.carpetaDatos, 'pos.db');
+    const documentos = cascaron.carpetaDocumentos;
+    const opcionesDelServidor: OpcionesServidor = {
+      ...{ port: puerto, dbPath, documentos },
       cifrado: cascaron.cifrado,
       versionDelCascaron: cascaron.version,
       pantallas: opciones.pantallas,
@@ -127,7 +128,14 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
         fallo = error;
       },
       ...opciones.servidor,
-    });
+    };
+    try {
+      servidor = startServer(opcionesDelServidor);
+    } catch (error) {
+      const { comoRecuperarLaBase } = await import('../server/services/copias/baseDanada.ts');
+      const consejo = comoRecuperarLaBase(error, dbPath, documentos);
+      throw consejo ? new Error(consejo, { cause: error }) : error;
+    }
     const { error } = servidor.restauracion;
     if (error) sinAplicar = { cambio: 'restauracion', error };
     // A port is taken or refused at once; the refusal is told one turn later.
@@ -207,7 +215,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
 const tokenEnUso = (equipo: Equipo): string =>
   equipo.estadoDelModo().modo === 'cliente' ? equipo.leerTokenTerminal() : '';
 
-/** The system refuses files in English. */
+/** The system refuses files in English, as SQLite does. */
 const SIN_ARCHIVO: Readonly<Record<string, string>> = {
   EACCES: 'no se puede escribir en',
   EPERM: 'no se puede escribir en',
@@ -215,7 +223,10 @@ const SIN_ARCHIVO: Readonly<Record<string, string>> = {
   ENOSPC: 'no queda sitio en el disco para',
 };
 
-function motivoDe({ code = '', path, message }: NodeJS.ErrnoException): string {
+function motivoDe(error: NodeJS.ErrnoException): string {
+  const deLaBase = motivoDeFallo(error);
+  if (deLaBase) return `la base de datos ${deLaBase}.`;
+  const { code = '', path, message } = error;
   const motivo = SIN_ARCHIVO[code];
   return motivo && path ? `${motivo} ${path}.` : message;
 }

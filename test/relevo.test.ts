@@ -341,6 +341,7 @@ describe('the take-over', () => {
   beforeEach(async () => {
     await hacerTerminal();
     await ana.crearPedido({ items: [{ producto_id: carta.cola.id }] });
+    setConfig(local.db, 'carta_master_version', '12');
     await ana.lograr('POST', '/api/copia-nube/subir');
     await local.todoHecho();
     // The principal is lost, to the terminal and to the central server.
@@ -422,7 +423,11 @@ describe('the take-over', () => {
       .poll(async () => (await eva.get('/api/terminal/info')).cuerpo.alta, { timeout: 30_000 })
       .toBe(true);
     expect(Object.keys(pc.ajustes()).filter((clave) => /^relevo_(p|l)/.test(clave))).toEqual([]);
-    expect(getConfig(baseDelPc(), 'asistente_pendiente')).toBe('no');
+    const claves = ['asistente_pendiente', 'carta_master_version', 'avisos_tras_restaurar'];
+    expect(claves.map((clave) => getConfig(baseDelPc(), clave))).toEqual([
+      ...['no', '12'],
+      expect.stringContaining('las facturas emitidas después no están aquí'),
+    ]);
   });
 
   test('a copy that could not be put in place is fetched again, and the empty base never passes for it', async () => {

@@ -67,7 +67,7 @@ export const dudaDePrincipal = (db: Base): DudaDePrincipal | undefined => enDuda
 
 export const PRINCIPAL_RECHAZADO = 'PRINCIPAL_RECHAZADO';
 export const TEXTO_PRINCIPAL_RECHAZADO =
-  'Este PC ya no es el principal del local: aquí no se puede pedir ni cobrar.';
+  'Este PC principal ya no es el del local: con él no se puede pedir ni cobrar.';
 
 /** Before a new order or payment. Money that a bank has already taken is recorded all the same. */
 export function exigirPrincipal(db: Base): void {
