@@ -62,6 +62,7 @@ test('an invoice says what was charged: charges, gifts and the staff discount wi
     WHERE pedido_id = ${id} AND producto_id = ${carta.hamburguesa.id}`;
   local.db.sql.run`UPDATE items_pedido SET precio_unitario = 0, invitacion_tipo = 'invitacion'
     WHERE pedido_id = ${id} AND producto_id = ${carta.agua.id}`;
+  local.db.sql.run`UPDATE pedidos SET total = 1285 WHERE id = ${id}`;
   await ana.cobrar(id);
   const [factura] = facturasDePedido(local.db, id);
   const lineas = factura?.lineas.map(({ descripcion, precio_unitario, descuento, iva_porcentaje, total }) => [
