@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { factura } from '../server/services/oficina/registros/factura.ts';
 import { getPedidoCompleto } from '../server/services/pedidos/pedidoCompleto.ts';
 import { QuadernoProvider } from '../server/services/verifactu/providers/QuadernoProvider.ts';
-import { ana, carta, imprenta, local } from './escena.ts';
+import { ana, carta, imprenta, local, reabrir } from './escena.ts';
 import { EMPRESA, leer } from './facturacion.ts';
 import {
   abrirConHacienda,
@@ -43,6 +43,19 @@ test("so does what is made of the provider's invoice", async () => {
   await QuadernoProvider.submitInvoiceCompleta(local.db, pedido, cliente);
   expect(JSON.parse(`${hacienda.llamadas[1]?.cuerpo}`).items).toMatchObject([{ tax_1_rate: 10 }]);
   expect(factura(local.db, 'q1')).toMatchObject(AL_10);
+});
+
+test('a base from before takes the rates of its sales, and its failed sends for some that arrived', async () => {
+  facturarDirecto({ verifactu_activo: 'si' });
+  await vender();
+  hacienda.contestar([500, 'Caída']);
+  await ana.lograr('POST', '/api/verifactu/sincronizar');
+  subirIva();
+  local.db.exec(`ALTER TABLE items_pedido DROP COLUMN iva_facturado;
+    ALTER TABLE verifactu_registros DROP COLUMN pudo_llegar`);
+  await reabrir();
+  expect(local.db.sql.all`SELECT iva_facturado FROM items_pedido`).toEqual([{ iva_facturado: 10 }]);
+  expect(registros()).toMatchObject([{ estado: 'PENDING', pudo_llegar: 1 }]);
 });
 
 test('a record gives the bag and the delivery the VAT that an own invoice gives them', async () => {
