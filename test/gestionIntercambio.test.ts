@@ -283,6 +283,11 @@ test('supplier sheets find their supplier by id, tax id or name, and fail one by
     [{ id: 2, nombre: null }, '2 El nombre del proveedor es obligatorio'],
     [{ id: 2, codigo_postal: 42001 }, '2 El campo «codigo postal» debe ser un texto'],
     [{ id: 9 }, '9 Ese proveedor no existe en Tavol'],
+    [{ id: 2, activo: false }, '2 actualizado'],
+    [{ id: 1, nombre: 'Panes' }, '1 actualizado'],
+    [{ id: 2, activo: true }, '2 Ya hay un proveedor llamado «Panes»'],
+    [{ id: 1, nombre: 'Frutas L.' }, '1 actualizado'],
+    [{ id: 2, activo: true }, '2 actualizado'],
   ] as const;
   const { resultados } = await web.mandar('proveedores', {
     proveedores: fichas.map(([ficha], web_id) => ({ web_id, ...ficha })),
