@@ -3,6 +3,8 @@ import { afterEach, assert, expect, test, vi } from 'vitest';
 import { ejecutarCicloReintentoFacturas } from '../server/jobs/retryFacturas.ts';
 import { setConfig, usarCifrado } from '../server/services/config/configService.ts';
 import { emitirDePedido, vigenteDePedido } from '../server/services/facturacion/facturacionService.ts';
+import { factura } from '../server/services/oficina/registros/factura.ts';
+import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
 import { getFactura, intentarFacturar } from '../server/services/verifactu/facturaService.ts';
 import { averiar } from './averia.ts';
 import { ana, carta, local, reabrir } from './escena.ts';
@@ -63,6 +65,23 @@ test('a paid order becomes a paid invoice of the account, with its prices as tot
     payment_method: 'cash',
     contact: { first_name: 'Mesa ?' },
   });
+});
+
+test('an order taken in words is invoiced, and told to the office, for what was agreed', async () => {
+  facturarConQuaderno();
+  const plato = { nombre: 'Paella', precio: 9.5 };
+  for (const precioTotal of [17, 21]) {
+    const { id } = crearPedidoVoz(local.db, { tipo: 'mesa', pedidoTexto: [plato, plato], precioTotal });
+    await ana.cobrar(id);
+    await local.todoHecho();
+  }
+  const cuerpos = hacienda.llamadas.map(({ cuerpo }) => JSON.parse(cuerpo).items);
+  const importes = cuerpos.map((items) => items.map((item: { total_amount: number }) => item.total_amount));
+  expect(importes).toEqual([
+    [8.5, 8.5],
+    [9.5, 9.5, 2],
+  ]);
+  expect(factura(local.db, 'q1')).toMatchObject({ base: 15.45, iva: 1.55, total: 17 });
 });
 
 test.each<[Contestacion, object]>([

@@ -1,15 +1,24 @@
 // What each line of an order was charged. An order taken in words costs what was agreed, which its lines may
 // miss: whoever works out its VAT goes by these, so that every paper adds up to what the customer paid.
-import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-
 const AJUSTE = 'Ajuste del precio acordado';
 
+interface Linea {
+  precio_unitario: number;
+  cantidad: number;
+}
+
 /** In cents, for all the units. */
-type LineaCobrada = LineaPedido & { importe: number };
+export type Cobrada<L> = L & { importe: number };
 
 /** What the lines exceed the total by is taken off each by its worth; what they fall short of is one more line. */
-export function lineasCobradas({ items, total }: Pick<PedidoCompleto, 'items' | 'total'>): LineaCobrada[] {
-  const valor = (linea: LineaPedido): number => linea.precio_unitario * linea.cantidad;
+export function lineasCobradas<L extends Linea>({
+  items,
+  total,
+}: {
+  items: readonly L[];
+  total: number;
+}): Cobrada<L>[] {
+  const valor = (linea: L): number => linea.precio_unitario * linea.cantidad;
   const suma = items.reduce((acumulado, linea) => acumulado + valor(linea), 0);
   const lineas = items.map((linea) => ({ ...linea, importe: valor(linea) }));
   const [primera] = lineas;
@@ -27,7 +36,7 @@ export function lineasCobradas({ items, total }: Pick<PedidoCompleto, 'items' | 
 
 const parteDe = (total: number, valor: number, suma: number): number => Math.round((total * valor) / suma);
 
-const ajuste = (linea: LineaPedido, importe: number): LineaCobrada => ({
+const ajuste = <L extends Linea>(linea: L, importe: number): Cobrada<L> => ({
   ...linea,
   producto_nombre: AJUSTE,
   notas: null,

@@ -6,6 +6,7 @@ import type { FilaPedido } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { recortar } from '../../../utils/recortar.ts';
+import { lineasCobradas } from '../../pedidos/lineasCobradas.ts';
 import { verifactuActivo } from '../../verifactu/estado.ts';
 import { desgloseDeRegistro } from '../../verifactu/registros.ts';
 import { canalDe, desglose, euros, type GrupoDeIva, instante, sinVacios } from '../valores.ts';
@@ -121,7 +122,14 @@ export function leerDelProveedor(db: Base, id: number) {
         WHERE pedido_id = f.pedido_id AND num_serie_factura = f.referencia_externa)`;
   if (!fila) return null;
   const lineas = lineasDe(db, fila.pedido_id);
-  return { ...fila, numero: fila.numero?.trim() || `Q-${id}`, lineas, grupos: desglose(db, lineas) };
+  const cobradas = lineasCobradas({ items: lineas, total: fila.total }).map(
+    ({ iva_porcentaje, importe }) => ({
+      iva_porcentaje,
+      precio_unitario: importe,
+      cantidad: 1,
+    }),
+  );
+  return { ...fila, numero: fila.numero?.trim() || `Q-${id}`, lineas, grupos: desglose(db, cobradas) };
 }
 
 function delProveedor(db: Base, id: number): Registro | null {

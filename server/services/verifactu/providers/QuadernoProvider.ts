@@ -1,12 +1,12 @@
 // Invoices in the owner's Quaderno account. The invoice names how it was paid, so one call is all it takes.
-import type { MetodoPago, PedidoCompleto } from '../../../../comun/tipos/pedido.ts';
+import type { LineaPedido, MetodoPago, PedidoCompleto } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { fallo, mensajeDe } from '../../../utils/fallo.ts';
 import { hoyYMD } from '../../../utils/fechas.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { getConfig, revelarValor } from '../../config/configService.ts';
 import { ivaLocal, leerDato } from '../../config/datosLocal.ts';
-import { lineasCobradas } from '../../pedidos/lineasCobradas.ts';
+import { type Cobrada, lineasCobradas } from '../../pedidos/lineasCobradas.ts';
 import type { FacturaEntregada, Proveedor } from '../contrato.ts';
 import { conIvaFacturado, descripcionDeLinea } from '../lineas.ts';
 import { enviar, SinRespuesta } from '../salida.ts';
@@ -70,7 +70,7 @@ function direccionDeLaCuenta(db: Base): string {
 }
 
 /** Our prices include VAT and the provider's `unit_price` does not, so the line goes by its total. */
-const item = (linea: ReturnType<typeof lineasCobradas>[number]): Registro => ({
+const item = (linea: Cobrada<LineaPedido>): Registro => ({
   description: descripcionDeLinea(linea.producto_nombre, linea.notas),
   quantity: linea.cantidad,
   total_amount: linea.importe / 100,
