@@ -1,5 +1,6 @@
 import { Suspense, startTransition, useEffect, useState } from 'react';
 import type { IdPantalla } from '../comun/tipos/sesion.ts';
+import { AppKiosco } from './AppKiosco.tsx';
 import estilos from './AppShell.module.css';
 import { AvisoActualizacion } from './components/actualizaciones/AvisoActualizacion.tsx';
 import { PrimerosPasos } from './components/enlace/PrimerosPasos.tsx';
@@ -46,7 +47,7 @@ export function AppShell() {
   return (
     <>
       <ImpresionDeEquipo />
-      <PuertaSesion>
+      <PuertaSesion Kiosco={AppKiosco}>
         {veTablero && <ReservaDeTablero key={usuario?.id} />}
         <PrimerosPasos />
         <AvisoActualizacion />

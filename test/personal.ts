@@ -6,7 +6,7 @@ export const PIN = '4207';
 export const PASSWORD = 'secreta';
 
 /** From here on everybody needs a session. The owner comes logged in, with the password confirmed. */
-export async function activarUsuarios(local: Restaurante, nombre = 'Eva'): Promise<Persona> {
+export async function activarUsuarios(local: Pick<Restaurante, 'persona'>, nombre = 'Eva'): Promise<Persona> {
   const dueno = local.persona(nombre);
   const alta = await dueno.lograr('POST', '/api/usuarios/primer-dueno', {
     nombre,

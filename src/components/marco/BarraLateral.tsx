@@ -16,8 +16,8 @@ import {
 } from 'lucide-react';
 import type { IdPantalla } from '../../../comun/tipos/sesion.ts';
 import { clases } from '../../utils/clases.ts';
-import { clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
-import { almacenSesion, usarSesion } from '../../utils/sesion/almacenSesion.ts';
+import { usarSesion } from '../../utils/sesion/almacenSesion.ts';
+import { salir } from '../../utils/sesion/salir.ts';
 import { etiquetaRol } from '../../utils/sesion/textosPersonal.ts';
 import { Boton } from '../Boton.tsx';
 import estilos from './BarraLateral.module.css';
@@ -71,7 +71,7 @@ export function BarraLateral({ activeScreen, onNavigate }: PropsDeBarra) {
       </div>
       <IndicadorOficina />
       {usuario && (
-        <Boton className={estilos.usuario} title="Cambiar de usuario" onClick={cambiarDeUsuario}>
+        <Boton className={estilos.usuario} title="Cambiar de usuario" onClick={salir}>
           <b>{usuario.nombre}</b>
           <span>{etiquetaRol(usuario.rol)} · Cambiar</span>
         </Boton>
@@ -79,10 +79,3 @@ export function BarraLateral({ activeScreen, onNavigate }: PropsDeBarra) {
     </nav>
   );
 }
-
-/** The server's session ends too if it can be told; this window's ends in any case. */
-const cambiarDeUsuario = (): Promise<void> =>
-  clienteApiDeFondo
-    .logoutUsuario()
-    .catch(() => {})
-    .then(almacenSesion.cerrarSesionLocal);

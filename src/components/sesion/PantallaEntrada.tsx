@@ -11,7 +11,13 @@ import { FicharConPin } from './FicharConPin.tsx';
 import estilos from './PantallaEntrada.module.css';
 import { LARGO_PIN, TecladoPin, usarPinPersonal } from './TecladoPin.tsx';
 
-export function PantallaEntrada({ usuarios }: { usuarios: readonly Usuario[] }) {
+interface PropsDeEntrada {
+  usuarios: readonly Usuario[];
+  /** For a window that works without anybody: there is no clocking in there. */
+  alVolver?: () => void;
+}
+
+export function PantallaEntrada({ usuarios, alVolver }: PropsDeEntrada) {
   const [elegido, ponerElegido] = useState<Usuario | null>(null);
   const [fichando, ponerFichando] = useState(false);
   return (
@@ -32,9 +38,13 @@ export function PantallaEntrada({ usuarios }: { usuarios: readonly Usuario[] }) 
               </li>
             ))}
           </ul>
-          <Boton icono={Clock} onClick={() => ponerFichando(true)}>
-            Fichar
-          </Boton>
+          {alVolver ? (
+            <Boton onClick={alVolver}>Volver</Boton>
+          ) : (
+            <Boton icono={Clock} onClick={() => ponerFichando(true)}>
+              Fichar
+            </Boton>
+          )}
         </>
       )}
       {fichando && <FicharConPin alCerrar={() => ponerFichando(false)} />}

@@ -1,0 +1,55 @@
+// A PC whose screen customers touch.
+import { writeFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import type { Base } from '../server/db/sqlite.ts';
+import { setConfig } from '../server/services/config/configService.ts';
+import { amueblarCarta } from '../test/carta.ts';
+import { abrirCentral } from '../test/central.ts';
+import { abrirEnCadaPrueba, local } from '../test/escena.ts';
+import { activarUsuarios, PASSWORD, PIN } from '../test/personal.ts';
+import { crearPersona } from '../test/restaurante.ts';
+import { boton } from './manos.ts';
+import { encenderPcConVentana } from './pc.ts';
+
+abrirEnCadaPrueba();
+
+test('customers get the sale alone; the owner opens the mode of the PC, and leaves no session behind', async () => {
+  const { pc, mirar, reiniciar } = await encenderPcConVentana({ central: await abrirCentral(local) });
+  await mirar();
+  writeFileSync(pc.fichero, JSON.stringify({ ...pc.ajustes(), canal: 'kiosco' }));
+  const pagina = await reiniciar();
+  const db = pc.servidor?.db as Base;
+  amueblarCarta(db);
+  setConfig(db, 'asistente_pendiente', 'no');
+  await pagina.reload();
+  const tocar = (name: string | RegExp) => boton(pagina, name).click();
+  await boton(pagina, 'Historial').waitFor();
+
+  const url = `http://127.0.0.1:${pc.ajustes().puerto}`;
+  const eva = await activarUsuarios({ persona: (nombre) => crearPersona(url, nombre, {}) });
+  await eva.lograr('POST', '/api/usuarios', { nombre: 'Ana', rol: 'caja', pin: '1234' });
+  await boton(pagina, 'Historial').waitFor({ state: 'detached' });
+  expect(await pagina.getByRole('navigation', { name: 'Pantallas' }).count()).toBe(0);
+  await tocar('Familia Bebidas');
+  await tocar(/^Agua/);
+
+  const entrar = async () => {
+    await tocar('Modo de este equipo');
+    expect(await boton(pagina, /^Ana/).count()).toBe(0);
+    await tocar(/^Eva/);
+    for (const cifra of PIN) await tocar(cifra);
+    await pagina.getByLabel('Contraseña de dueño').waitFor();
+  };
+  await entrar();
+  await tocar('Cancelar');
+  await boton(pagina, 'Modo de este equipo').waitFor();
+  await entrar();
+  await pagina.getByLabel('Contraseña de dueño').fill(PASSWORD);
+  await tocar('Confirmar');
+  await pagina.getByRole('radio', { name: 'Kiosco (clientes)', checked: true }).waitFor();
+  await expect.poll(() => db.sql.all`SELECT 1 FROM sesiones_usuario`).toHaveLength(1);
+  await tocar('Volver a la venta');
+  await pagina.getByText('Agua').first().waitFor();
+  await tocar('Modo de este equipo');
+  await boton(pagina, /^Eva/).waitFor();
+});
