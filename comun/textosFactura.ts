@@ -1,5 +1,5 @@
 // What the documents and the screens both say of an invoice.
-import type { EstadoFactura, FormaPagoFactura, TipoFactura } from './tipos/factura.ts';
+import type { EstadoFactura, FilaFactura, FormaPagoFactura, TipoFactura } from './tipos/factura.ts';
 
 const FORMAS_DE_PAGO: Readonly<Record<FormaPagoFactura, string>> = {
   efectivo: 'Efectivo',
@@ -31,6 +31,10 @@ export function claseDeFactura({ estado, tipo }: { estado: EstadoFactura; tipo: 
   if (estado === 'emitida') return TIPOS_TEXTO[tipo];
   return estado === 'anulada' ? 'Anulada' : 'Modificada';
 }
+
+/** A full invoice or the correction of one: it is made out to its customer, and only an edit changes that. */
+export const esConDatos = ({ tipo, cliente_nif }: Pick<FilaFactura, 'tipo' | 'cliente_nif'>): boolean =>
+  tipo === 'completa' || (tipo === 'rectificativa' && Boolean(cliente_nif));
 
 /** "2026-03-09" as "09/03/2026"; any other text stays as it is. */
 export const fechaES = (dia: string): string => dia.replace(/^(\d{4})-(\d{2})-(\d{2})$/, '$3/$2/$1');

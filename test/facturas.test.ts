@@ -129,10 +129,12 @@ test('a full invoice takes the place of the simplified one and remembers the cus
     { accion: 'completa', antes: { numero: numero(1), estado: 'emitida' }, despues: { total: 850 } },
   ]);
 
-  // From now on this customer always gets a full one; a record with bad data gives a simplified one.
+  // From now on this customer always gets a full one, also by name alone; bad data give a simplified one.
   db.sql.run`UPDATE clientes SET siempre_factura_completa = 1 WHERE id = ${completa.cliente_id}`;
   const cliente = { nombre: 'Eva', telefono: '600111222' };
   expect((await pagado({ cliente })).factura?.referencia_externa).toBe(numero(2, 'F'));
+  db.sql.run`UPDATE clientes SET razon_social = NULL WHERE id = ${completa.cliente_id}`;
+  expect((await pagado({ cliente })).factura?.referencia_externa).toBe(numero(3, 'F'));
   db.sql.run`UPDATE clientes SET nif = '???' WHERE id = ${completa.cliente_id}`;
   expect((await pagado({ cliente })).factura?.referencia_externa).toBe(numero(2));
 });

@@ -174,6 +174,48 @@ test.each<[caso: string, pasos: ((factura: FacturaCompleta) => Promise<unknown>)
   expect(estadoDeCaja(local.db, 'principal').efectivoEsperado).toBe(esperado);
 });
 
+const OTRA = { nif: 'A58818501', razon_social: 'Otra SA', direccion: 'Calle Sol 3' };
+
+test("a customer's record takes neither the data of another company nor those of an old invoice", async () => {
+  const completa = await hacer('completa', await venta(), { cliente: EMPRESA });
+  const ruta = `/api/clientes/${completa.cliente_id}`;
+  const mudada = await ana.lograr('PUT', ruta, { nombre: 'Peña', direccion_fiscal: 'Calle Nueva 2' });
+  expect(mudada).toMatchObject({ nif: 'B12345674', cp_fiscal: null, localidad_fiscal: null });
+  const ficha = (id: number | null) => local.db.sql.get`SELECT * FROM clientes WHERE id = ${id}`;
+
+  await hacer('editar', completa, { forma_pago: 'tarjeta', cliente: EMPRESA });
+  await hacer('anular', completa, { motivo: 'Error' });
+  const rehecha = await hacer('rehacer', completa);
+  expect(rehecha).toMatchObject({ cliente_id: mudada.id, cliente_direccion: EMPRESA.direccion });
+  const corregida = await hacer('editar', rehecha, { cliente: { ...OTRA, cliente_id: mudada.id } });
+  expect(ficha(mudada.id)).toEqual(mudada);
+  expect(ficha(corregida.cliente_id)).toMatchObject({ nif: OTRA.nif, razon_social: 'Otra SA' });
+});
+
+test('a full invoice that was corrected passes to nobody else without the invoices PIN', async () => {
+  const completa = await hacer('completa', await venta(), { cliente: EMPRESA });
+  await ana.cerrarCaja();
+  const { id, pedido_id } = await hacer('editar', completa, { forma_pago: 'tarjeta', motivo: 'Error' });
+  expect(await rechazo('completa-de-pedido', { pedido_id, cliente: OTRA })).toBe(
+    `409 Este pedido ya tiene factura completa (${numero(1, 'R')})`,
+  );
+  expect(await rechazo(`${id}/completa`, { cliente: OTRA })).toMatch(/^409 Ya es una factura completa/);
+  expect((await leer('pendientes')).pendientes).toEqual([]);
+});
+
+test('a cancelled invoice whose order is gone has one successor in force', async () => {
+  const primera = await venta();
+  await hacer('anular', primera, { motivo: 'Error' });
+  await ana.borrarPedido(Number(primera.pedido_id));
+  const segunda = await hacer('rehacer', primera);
+  expect(await rechazo(`${primera.id}/rehacer`)).toBe(
+    `409 Ya se volvió a emitir: está en vigor la ${numero(2)}`,
+  );
+  await hacer('anular', segunda, { motivo: 'Error' });
+  await hacer('rehacer', primera);
+  expect(await rechazo(`${segunda.id}/rehacer`)).toContain(numero(3));
+});
+
 test('the invoices PIN guards every change before its body is read, and nothing else', async () => {
   const { id, pedido_id } = await venta();
   await ana.lograr('POST', '/api/supervisores/supervisor', { pin: '1111' });

@@ -69,6 +69,9 @@ export function corregirCliente(db: Base, id: number, datos: DatosCliente): Clie
         nombre_manual = ${marcaManual(nombre, cliente.nombre, cliente.nombre_manual)},
         direccion_manual = ${marcaManual(direccion, cliente.direccion, cliente.direccion_manual)},
         nif = ${fiscal.nif}, razon_social = ${fiscal.razon_social},
+        cp_fiscal = iif(direccion_fiscal IS ${fiscal.direccion_fiscal}, cp_fiscal, NULL),
+        localidad_fiscal = iif(direccion_fiscal IS ${fiscal.direccion_fiscal}, localidad_fiscal, NULL),
+        provincia_fiscal = iif(direccion_fiscal IS ${fiscal.direccion_fiscal}, provincia_fiscal, NULL),
         direccion_fiscal = ${fiscal.direccion_fiscal}, email = ${fiscal.email},
         siempre_factura_completa = ${fiscal.siempre_factura_completa}
       WHERE id = ${id}`;

@@ -8,7 +8,7 @@ import { leerAjustes } from './ajustes.ts';
 import { registrar } from './auditoria.ts';
 import { errorDatos } from './calculo.ts';
 import { type CambiosRecibidos, cambiosNormalizados, conSuFicha } from './contenido.ts';
-import { exigirFactura, foto, insertar, vigenteDePedido } from './registroFacturas.ts';
+import { exigirFactura, foto, insertar, vigenteDePedido, vigenteSinPedido } from './registroFacturas.ts';
 import { limpiar } from './textos.ts';
 
 export function anular(
@@ -55,6 +55,8 @@ export function rehacer(
   if (anulada.pedido_id && vigenteDePedido(db, anulada.pedido_id)) {
     throw fallo('Este pedido ya tiene otra factura en vigor', 409);
   }
+  const otra = vigenteSinPedido(db, anulada.id);
+  if (otra) throw fallo(`Ya se volvió a emitir: está en vigor la ${otra.numero_texto}`, 409);
   const { cliente, nota, ...contenido } = cambiosNormalizados(db, anulada, cambios);
   const { serieCompleta, serieSimplificada } = leerAjustes(db);
   return transaccion(db, () => {

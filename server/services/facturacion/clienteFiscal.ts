@@ -1,6 +1,7 @@
 // The customer's tax data on an invoice, and the customer record that remembers them.
 
-import { validarNifLibre } from '../../../comun/nif.ts';
+import { normalizarNif, validarNifLibre } from '../../../comun/nif.ts';
+import { clave } from '../../../comun/nombres.ts';
 import type { ClienteFactura } from '../../../comun/tipos/factura.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { errorDatos } from './calculo.ts';
@@ -47,15 +48,24 @@ function idDeCliente(valor: unknown): number | null {
   return Number.isSafeInteger(id) && id > 0 ? id : null;
 }
 
+interface Ficha {
+  id: number;
+  nif: string | null;
+  /** As it goes on an invoice. */
+  nombre: string | null;
+}
+
 /**
- * Keeps the tax data in the customer's record and gives its id: the record named, else `preferido`, else the
- * one with that tax id, else a new one.
+ * Keeps the tax data in the customer's record and gives its id: the record named, else `preferido`, unless it is
+ * another company's; else the one with that tax id, else a new one.
  */
 export function guardarFichaCliente(db: Base, cliente: ClienteFactura, preferido: number | null): number {
-  const candidato = cliente.cliente_id ?? preferido;
+  const candidata = db.sql.get<Ficha>`SELECT id, nif, coalesce(nullif(razon_social, ''), nombre) AS nombre
+    FROM clientes WHERE id = ${cliente.cliente_id ?? preferido}`;
   const ficha =
-    db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE id = ${candidato}` ??
-    db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE nif = ${cliente.nif} ORDER BY id LIMIT 1`;
+    candidata && !esDeOtro(candidata, cliente)
+      ? candidata
+      : db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE nif = ${cliente.nif} ORDER BY id LIMIT 1`;
   const { nif, nombre, direccion, cp, localidad, provincia, email } = cliente;
   if (ficha) {
     db.sql.run`UPDATE clientes SET nif = ${nif}, razon_social = ${nombre}, direccion_fiscal = ${direccion},
@@ -70,3 +80,9 @@ export function guardarFichaCliente(db: Base, cliente: ClienteFactura, preferido
     VALUES (${nombre}, ${nombre}, ${direccion}, ${direccion}, ${nif}, ${cp}, ${localidad}, ${provincia}, ${email})`;
   return Number(lastInsertRowid);
 }
+
+/** A tax id or a name may be corrected; where both differ it is somebody else. */
+const esDeOtro = (ficha: Ficha, cliente: ClienteFactura): boolean =>
+  Boolean(ficha.nif) &&
+  normalizarNif(ficha.nif) !== cliente.nif &&
+  clave(ficha.nombre) !== clave(cliente.nombre);

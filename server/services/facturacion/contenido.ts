@@ -65,16 +65,25 @@ const DE_CLIENTE = ['nif', 'nombre', 'direccion', 'cp', 'localidad', 'provincia'
 /** An empty text and an absent one are the same. */
 export function difiere(db: Base, factura: FilaFactura, contenido: ContenidoDeFactura): boolean {
   const lineas = leerLineas(db, factura.id);
-  const cliente = clienteDeFactura(factura);
   return (
     factura.forma_pago !== contenido.forma_pago ||
     (factura.nota ?? '') !== (contenido.nota ?? '') ||
-    DE_CLIENTE.some((campo) => (cliente[campo] ?? '') !== (contenido.cliente[campo] ?? '')) ||
+    difiereElCliente(factura, contenido.cliente) ||
     lineas.length !== contenido.lineas.length ||
     lineas.some((linea, i) => DE_LINEA.some((campo) => linea[campo] !== contenido.lineas[i]?.[campo]))
   );
 }
 
-/** A customer with a tax id is kept in a record, and comes back with that record's id. */
+function difiereElCliente(factura: FilaFactura, cliente: ClienteFactura): boolean {
+  const actual = clienteDeFactura(factura);
+  return DE_CLIENTE.some((campo) => (actual[campo] ?? '') !== (cliente[campo] ?? ''));
+}
+
+/**
+ * A customer with a tax id is kept in a record, and comes back with that record's id. What the invoice said
+ * already is not written again: the record may have been brought up to date since.
+ */
 export const conSuFicha = (db: Base, cliente: ClienteFactura, factura: FilaFactura): ClienteFactura =>
-  cliente.nif ? { ...cliente, cliente_id: guardarFichaCliente(db, cliente, factura.cliente_id) } : cliente;
+  cliente.nif && difiereElCliente(factura, cliente)
+    ? { ...cliente, cliente_id: guardarFichaCliente(db, cliente, factura.cliente_id) }
+    : cliente;

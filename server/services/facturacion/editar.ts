@@ -68,7 +68,7 @@ function validarFecha(db: Base, { serie, anio, numero }: FilaFactura, fecha: str
 function editarEnSitio(
   db: Base,
   factura: FilaFactura,
-  { lineas, forma_pago, cliente, nota, fecha }: ContenidoDeFactura & { fecha: string },
+  { lineas, forma_pago, nota, fecha, ...contenido }: ContenidoDeFactura & { fecha: string },
   motivo: unknown,
 ): FacturaEditada {
   const { id } = factura;
@@ -76,7 +76,7 @@ function editarEnSitio(
     const antes = foto(db, id);
     const { base, iva, total, desglose } = totalesDe(lineas);
     guardarLineas(db, id, lineas);
-    conSuFicha(db, cliente, factura);
+    const cliente = conSuFicha(db, contenido.cliente, factura);
     db.sql.run`UPDATE fact_facturas SET base = ${base}, iva = ${iva}, total = ${total},
         desglose_json = ${JSON.stringify(desglose)}, forma_pago = ${forma_pago}, cliente_id = ${cliente.cliente_id},
         cliente_nif = ${cliente.nif}, cliente_nombre = ${cliente.nombre}, cliente_direccion = ${cliente.direccion},

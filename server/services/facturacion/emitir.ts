@@ -1,4 +1,5 @@
 // From a paid order to its invoice, once: an order with an invoice in force gets that one back.
+import { esConDatos } from '../../../comun/textosFactura.ts';
 import type { ClienteFactura, FacturaCompleta, OrigenFactura } from '../../../comun/tipos/factura.ts';
 import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
@@ -14,6 +15,7 @@ import {
   type DatosFiscales,
   guardarFichaCliente,
 } from './clienteFiscal.ts';
+import { cambiosNormalizados, conSuFicha } from './contenido.ts';
 import { corregirReabierta } from './cuentaReabierta.ts';
 import { quitarMarca } from './marcaReabierta.ts';
 import { formaDePago, lineasDePedido } from './pedidoEnFactura.ts';
@@ -60,7 +62,9 @@ export function emitirDePedido(db: Base, pedidoId: number, opciones: OpcionesDeE
   const { lineas, forma_pago } = contenido();
   const { serieCompleta, serieSimplificada } = leerAjustes(db);
   return transaccion(db, () => {
-    const cliente_id = fiscal ? guardarFichaCliente(db, fiscal, pedido.cliente_id) : pedido.cliente_id;
+    // What was read from the customer's record is not written back.
+    const cliente_id =
+      fiscal && opciones.cliente ? guardarFichaCliente(db, fiscal, pedido.cliente_id) : pedido.cliente_id;
     const id = insertar(db, {
       serie: fiscal ? serieCompleta : serieSimplificada,
       fecha,
@@ -85,14 +89,13 @@ export function emitirDePedido(db: Base, pedidoId: number, opciones: OpcionesDeE
 
 /** A customer who always wants a full invoice; bad data in the record give a simplified one, never none. */
 function clienteDeFicha({ cliente }: PedidoCompleto): ClienteConNif | null {
-  const direccion = cliente?.direccion_fiscal || cliente?.direccion;
-  if (!cliente?.siempre_factura_completa || !cliente.nif || !cliente.razon_social || !direccion) return null;
+  if (!cliente?.siempre_factura_completa) return null;
   try {
     return clienteFiscal({
       cliente_id: cliente.id,
       nif: cliente.nif,
-      razon_social: cliente.razon_social,
-      direccion,
+      razon_social: cliente.razon_social || cliente.nombre,
+      direccion: cliente.direccion_fiscal || cliente.direccion,
       cp: cliente.cp_fiscal,
       localidad: cliente.localidad_fiscal,
       provincia: cliente.provincia_fiscal,
@@ -123,7 +126,7 @@ export function emitirCompletaDePedido(
   const pedido = pedidoCobrado(db, pedidoId);
   const vigente = vigenteDePedido(db, pedido.id);
   if (!vigente) return emitirDePedido(db, pedido.id, { cliente, origen, motivo });
-  if (vigente.tipo === 'completa') {
+  if (esConDatos(vigente)) {
     throw fallo(`Este pedido ya tiene factura completa (${vigente.numero_texto})`, 409);
   }
   return convertirEnCompleta(db, vigente.id, cliente, { origen, motivo });
@@ -137,17 +140,16 @@ export function convertirEnCompleta(
 ): FacturaCompleta {
   const anterior = exigirFactura(db, facturaId);
   if (anterior.estado !== 'emitida') throw fallo('Solo se puede convertir una factura en vigor', 409);
-  if (anterior.tipo === 'completa') {
+  if (esConDatos(anterior)) {
     throw fallo('Ya es una factura completa: usa «Editar» para cambiar los datos', 409);
   }
-  const cliente = clienteFiscal(datos);
+  const contenido = cambiosNormalizados(db, { ...anterior, tipo: 'completa' }, { cliente: datos });
   return transaccion(db, () =>
     sustituir(db, 'completa', anterior, {
+      ...contenido,
       serie: leerAjustes(db).serieCompleta,
       tipo: 'completa',
-      cliente: { ...cliente, cliente_id: guardarFichaCliente(db, cliente, anterior.cliente_id) },
-      forma_pago: anterior.forma_pago,
-      lineas: normalizarLineas(anterior.lineas),
+      cliente: conSuFicha(db, contenido.cliente, anterior),
       nota: `Sustituye a la factura simplificada ${anterior.numero_texto}`,
       origen: origen ?? anterior.origen,
       motivo,

@@ -24,7 +24,10 @@ export const pendientesDeFactura = (db: Base): PendientesDeFactura => ({
   sin_cobrar: sinCobrar(db),
 });
 
-/** An order whose invoices were all cancelled is a sale taken back: it waits for nothing. */
+/**
+ * An order whose invoices were all cancelled is a sale taken back: it waits for nothing. Nor does one whose invoice
+ * is made out to its customer, as `esConDatos` has it.
+ */
 const pendientes = (db: Base) => db.sql.all<PedidoPendienteDeFactura>`
   SELECT p.id, p.numero_dia, p.tipo, p.total, p.metodo_pago, p.pagado_at, p.created_at, p.cliente_id,
     c.nombre AS cliente_nombre,
@@ -36,7 +39,8 @@ const pendientes = (db: Base) => db.sql.all<PedidoPendienteDeFactura>`
     LEFT JOIN fact_facturas f
       ON f.id = (SELECT max(id) FROM fact_facturas WHERE pedido_id = p.id AND estado = 'emitida')
   WHERE p.estado_pago = 'pagado' AND p.estado <> 'cancelado'
-    AND (f.tipo <> 'completa' OR NOT EXISTS (SELECT 1 FROM fact_facturas WHERE pedido_id = p.id))
+    AND (iif(f.tipo = 'rectificativa', coalesce(f.cliente_nif, '') = '', f.tipo = 'simplificada')
+      OR NOT EXISTS (SELECT 1 FROM fact_facturas WHERE pedido_id = p.id))
     AND NOT EXISTS (SELECT 1 FROM fact_sin_factura WHERE pedido_id = p.id)
     AND NOT EXISTS (SELECT 1 FROM facturas WHERE pedido_id = p.id AND estado = 'enviado')
     AND NOT EXISTS (SELECT 1 FROM verifactu_registros WHERE pedido_id = p.id)

@@ -174,6 +174,15 @@ export const vigenteDePedido = (db: Base, pedidoId: number): FilaFactura | null 
   db.sql.get<FilaFactura>`SELECT * FROM fact_facturas WHERE pedido_id = ${pedidoId} AND estado = 'emitida'
     ORDER BY id DESC LIMIT 1` ?? null;
 
+/** The invoice in force of the same sale, whose order has been deleted since: only its invoices lead to each other. */
+export const vigenteSinPedido = (db: Base, id: number): FilaFactura | undefined =>
+  db.sql.get<FilaFactura>`WITH RECURSIVE suyas (id) AS (
+      SELECT ${id}
+      UNION SELECT coalesce(f.rehecha_de_id, f.rectifica_id) FROM suyas JOIN fact_facturas f ON f.id = suyas.id
+      UNION SELECT f.id FROM suyas JOIN fact_facturas f
+        ON f.pedido_id IS NULL AND suyas.id IN (f.rectifica_id, f.rehecha_de_id))
+    SELECT * FROM fact_facturas WHERE pedido_id IS NULL AND estado = 'emitida' AND id IN (SELECT id FROM suyas)`;
+
 export function facturasDePedido(db: Base, pedidoId: number): FacturaCompleta[] {
   const suyas = db.sql.all<{ id: number }>`SELECT id FROM fact_facturas WHERE pedido_id = ${pedidoId}`;
   return obtenerVarias(

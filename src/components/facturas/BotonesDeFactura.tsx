@@ -1,4 +1,5 @@
 import { Ban, Download, FileText, FileUser, History, Pencil, Printer, RotateCcw, Send } from 'lucide-react';
+import { esConDatos } from '../../../comun/textosFactura.ts';
 import type { FacturaCompleta } from '../../../comun/tipos/factura.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
@@ -70,7 +71,7 @@ export function BotonesDeFactura({ factura, intentar, alAbrir }: PropsDeBotones)
           </Boton>
           <Boton
             {...cambio}
-            {...(factura?.tipo === 'completa' && { disabled: true, title: 'Ya es una factura completa' })}
+            {...(factura && esConDatos(factura) && { disabled: true, title: 'Ya es una factura completa' })}
             icono={FileUser}
             onClick={() => alAbrir('completa')}
           >

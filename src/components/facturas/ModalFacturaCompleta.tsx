@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { esConDatos } from '../../../comun/textosFactura.ts';
 import type { FacturaCompleta } from '../../../comun/tipos/factura.ts';
 import type { FacturasDeUnPedido } from '../../../comun/tipos/listasFacturas.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
@@ -125,7 +126,7 @@ export function ModalFacturaCompleta({ alEmitir, alCerrar, ...origen }: PropsDeC
 type YaFacturado = Partial<Pick<FacturasDeUnPedido, 'vigente' | 'fuera'>>;
 
 const obstaculoDe = ({ vigente, fuera }: YaFacturado = {}): string | null | undefined =>
-  vigente?.tipo === 'completa'
+  vigente && esConDatos(vigente)
     ? `Este pedido ya tiene la factura completa ${vigente.numero_texto}. Para cambiar sus datos, edítala desde la pantalla Facturas.`
     : fuera?.impedimento;
 
