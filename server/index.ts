@@ -57,7 +57,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
     // Without this the rest of a packet that is too large would still be read.
     conexion.on(
       'close',
-      (motivo: string) => motivo === 'transport error' && conexion.request.socket.destroy(),
+      (motivo: string) => motivo === 'transport error' && conexion.transport.socket?.terminate(),
     );
   });
   const lector = crearLector(dbPath);

@@ -126,6 +126,11 @@ test('the settings send a test message, or say what is missing', async () => {
   expect(mensajeria.mensajes[0]?.campos[0]).toEqual(['To', '600']);
   expect(mensajeria.textos()).toEqual(['Mensaje de prueba desde Tavol.']);
   expect(await probar({ telefono: '' })).toEqual([400, 'Indica un teléfono de prueba']);
+  setConfig(local.db, 'twilio_url', `${local.url}/api/backup/ahora?`);
+  expect(await probar({ telefono: '600' })).toEqual([
+    400,
+    'Esa dirección es la de este mismo programa: escribe la del otro servicio.',
+  ]);
   setConfig(local.db, 'twilio_from_number', '');
   expect(await probar({ telefono: '600' })).toEqual([
     400,

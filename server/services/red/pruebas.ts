@@ -10,6 +10,7 @@ import { type FilaTerminal, generarSecreto, leerTerminal } from '../equipos/term
 import { postJson, urlDeTerminal } from './peticiones.ts';
 
 const TOPE_MS = 2000;
+const MAX_RETO = 100;
 
 export const nuevoReto = (): string => randomBytes(24).toString('base64url');
 
@@ -48,7 +49,8 @@ export async function esSuPrincipal(
  */
 export function probarDireccion(db: Base, pregunta: { reto?: unknown; ip?: unknown }): string[] {
   const [reto, ip] = [pregunta.reto, pregunta.ip].map(textoDe);
-  if (!reto || !ip || !(ip.startsWith('127.') || ipsPropias().includes(ip))) return [];
+  if (!reto || reto.length > MAX_RETO || !ip || !(ip.startsWith('127.') || ipsPropias().includes(ip)))
+    return [];
   return db.sql.all<FilaTerminal>`SELECT * FROM terminales`.flatMap((fila) =>
     secretosDe(fila).map((secreto) => sellarDireccion(secreto, reto, ip)),
   );
