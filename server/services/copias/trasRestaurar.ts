@@ -95,9 +95,10 @@ function dejarAvisos(db: Base, avisos: string[]): void {
 }
 
 function avisoDeFacturas({ creada }: { creada: string }): string {
-  const instante = textoUtc(new Date(creada));
-  const cuando = `${fechaLocalDeUtc(instante)} a las ${horaLocalDeUtc(instante)}`;
-  return `La copia es del ${cuando}: las facturas emitidas después no están aquí. Si las hubo, pon una serie nueva en Ajustes para no repetir sus números.`;
+  const fecha = new Date(creada);
+  const instante = Number.isNaN(fecha.getTime()) ? '' : textoUtc(fecha);
+  const cuando = instante && ` es del ${fechaLocalDeUtc(instante)} a las ${horaLocalDeUtc(instante)}`;
+  return `La copia${cuando || ' no dice de cuándo es'}: las facturas emitidas después no están aquí. Si las hubo, pon una serie nueva en Ajustes para no repetir sus números.`;
 }
 
 const SECRETOS: Readonly<Record<string, string>> = {
@@ -131,7 +132,7 @@ function porRevisar(db: Base): string[] {
       : []),
     ...(claves.size
       ? [
-          `Este PC no puede leer estas claves guardadas: ${[...claves].join(', ')}. Escríbelas otra vez en Ajustes.`,
+          `Este PC no podía leer estas claves guardadas: ${[...claves].join(', ')}. Escribe otra vez las que Ajustes siga pidiendo.`,
         ]
       : []),
   ];

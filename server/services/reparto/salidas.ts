@@ -11,6 +11,7 @@ import { aplicarCobro } from '../caja/reglaPago.ts';
 import { apuntarAlReparto } from '../impresion/momentosImpresion.ts';
 import { EFECTIVO } from '../pagos/formasDeCobro.ts';
 import { exigirPedido } from '../pedidos/cambiarPedido.ts';
+import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { obtener, pedidosPendientesDe } from './repartidoresService.ts';
 
 /** What the screens have to be told. */
@@ -106,6 +107,7 @@ export function haVuelto(
 
 /** What he brings is cash, whatever was paid by card before; of an order paid in part, only the rest. */
 function cobrarAlVolver(db: Base, pedidoId: number): MetodoPago {
+  exigirPrincipal(db);
   if (tieneCobros(db, pedidoId)) cobrarPendiente(db, pedidoId, 'efectivo');
   else aplicarCobro(db, pedidoId, { redsysConfirmado: false });
   return exigirPedido(db, pedidoId).metodo_pago ?? 'efectivo';
