@@ -181,7 +181,7 @@ test('what a kitchen was not told is said at «Listo», and its card prints just
   await dialogo().getByText('30,50 €').first().waitFor();
   expect(await boton(dialogo(), /sin imprimir/).count()).toBe(0);
   await tocar('Listo');
-  await pagina.getByText(/^Lo que ha cambiado en el pedido 1 no se ha impreso en Plancha/).waitFor();
+  await pagina.getByText(/^Pedido 1: falta por imprimir en Plancha/).waitFor();
   await pagina.reload();
   await boton(pagina, 'Pedidos').click();
   imprenta.impresoras(['Tickets', 'Plancha']);

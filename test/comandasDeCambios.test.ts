@@ -159,4 +159,17 @@ test('a waiter’s ticket that failed stays marked after he closes the order', a
   await ana.anadir(id, { producto_id: carta.burger.id });
   await local.todoHecho();
   expect(await marcado(id)).toBe(true);
+
+  // A person who asks again and gets nothing is told again.
+  const pantalla = await local.pantalla();
+  await imprimirLoQueFalta(id);
+  expect(await pantalla.espera('impresion:anadido_error')).toMatchObject({
+    errores: [{ destino: 'Plancha' }],
+  });
+  // Nobody cooks for a cancelled order.
+  await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado: 'cancelado' });
+  imprenta.impresoras(['Plancha']);
+  await listo(id);
+  expect(await salio()).toEqual([]);
+  expect(await marcado(id)).toBe(false);
 });

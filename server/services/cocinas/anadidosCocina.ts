@@ -14,6 +14,7 @@ import type { ServidorIo } from '../../utils/io.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
 import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
 import { comandaPorLlegar } from '../impresion/momentosImpresion.ts';
+import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import { COCINAS, getCocinas } from './cocinasService.ts';
@@ -51,6 +52,10 @@ interface Impreso {
   lineas: number;
 }
 
+/** A held order is told whole when it is released, and a cancelled one not at all unless it comes back. */
+const seCocina = ({ cocina_retenida, estado }: PedidoCompleto): boolean =>
+  !cocina_retenida && estado !== 'cancelado';
+
 /** The changes of an order are told one after another: each finds what the one before has left. */
 const trasElAnterior = (db: Base, pedidoId: number, trabajo: () => Promise<Impreso>): Promise<Impreso> =>
   enFila(db, `cambios:${pedidoId}`, trabajo);
@@ -65,7 +70,7 @@ export const imprimirPendientes = (
   trasElAnterior(db, pedidoId, async () => {
     const pedido = getPedidoCompleto(db, pedidoId);
     const pendientes = pedido?.items.filter(({ pendiente_cocina }) => pendiente_cocina > 0) ?? [];
-    if (!pedido || pedido.cocina_retenida || !pendientes.length) return { errores: [], lineas: 0 };
+    if (!pedido || !seCocina(pedido) || !pendientes.length) return { errores: [], lineas: 0 };
     const anadidas = loAnadido(pedido);
     const deCocina = repartir(anadidas, pedido.tipo);
     const esperan = new Set<number>();
@@ -146,6 +151,21 @@ function anotarAnadidas(db: Base, pedidoId: number, cocina: Cocina, lineas: Line
   });
 }
 
+/** By hand: to each kitchen what it lacks, and nothing that it has. */
+export async function imprimirLoQueFalta(db: Base, io: ServidorIo, id: number): Promise<void> {
+  const pedido = getPedidoCompleto(db, id);
+  if (!pedido) return;
+  const { cocinasCuando } = getPolitica(db, pedido.tipo);
+  const porImprimir = getCocinas(db).filter(
+    (cocina) =>
+      faltaComanda(pedido, cocina.id) &&
+      (cocinasCuando[cocina.id] !== 'no' || debeComanda(db, id, cocina.id)),
+  );
+  anunciar(io, pedido, await imprimirComandas(db, io, id, porImprimir));
+  await imprimirPendientes(db, io, id, { conComandas: false });
+  await imprimirAnulaciones(db, io, id);
+}
+
 async function imprimirComandas(
   db: Base,
   io: ServidorIo,
@@ -184,7 +204,7 @@ export const imprimirAnulaciones = (db: Base, io: ServidorIo, pedidoId: number):
   trasElAnterior(db, pedidoId, async () => {
     const pedido = getPedidoCompleto(db, pedidoId);
     const nuevas = new Set(pedido?.items_anulados.flatMap(({ id, impreso }) => (impreso ? [] : id)));
-    if (!pedido || pedido.cocina_retenida || !nuevas.size) return { errores: [], lineas: 0 };
+    if (!pedido || !seCocina(pedido) || !nuevas.size) return { errores: [], lineas: 0 };
     const marcar = (ids: Iterable<number>, impreso: number) =>
       db.sql.run`UPDATE items_anulados SET impreso = ${impreso}
         WHERE id IN (SELECT value FROM json_each(${lista([...ids])}))`;
@@ -214,16 +234,15 @@ export const imprimirAnulaciones = (db: Base, io: ServidorIo, pedidoId: number):
 /** The screens see what is still missing, and the device that asked is told why. */
 function terminar(db: Base, io: ServidorIo, pedidoId: number, impreso: Impreso): Impreso {
   const pedido = getPedidoCompleto(db, pedidoId);
-  if (pedido) io.emit('pedido:actualizado', pedido);
-  const { errores } = impreso;
-  const aviso: AnadidoNoImpreso = {
-    pedido_id: pedidoId,
-    numero_dia: pedido?.numero_dia ?? null,
-    errores,
-    equipo: equipoActual(),
-  };
-  if (errores.length) io.emit('impresion:anadido_error', aviso);
+  if (!pedido) return impreso;
+  io.emit('pedido:actualizado', pedido);
+  anunciar(io, pedido, impreso.errores);
   return impreso;
+}
+
+function anunciar(io: ServidorIo, { id, numero_dia }: PedidoCompleto, errores: ErrorDeImpresion[]): void {
+  const aviso: AnadidoNoImpreso = { pedido_id: id, numero_dia, errores, equipo: equipoActual() };
+  if (errores.length) io.emit('impresion:anadido_error', aviso);
 }
 
 const cocinasConImpresora = (db: Base, ids: IdCocina[]): Cocina[] =>

@@ -149,9 +149,8 @@ export function marcarSinImprimir(
         anuladasEnPapel(pedido, id).some(({ impreso }) => !impreso) ||
         // Of a finished order only a ticket that failed is still owed.
         (faltaComanda(pedido, id) &&
-          (pedido.estado === 'entregado'
-            ? estadoEn(pedido, id) === 'error'
-            : politicaDe(pedido.tipo).cocinasCuando[id] !== 'no')),
+          (estadoEn(pedido, id) === 'error' ||
+            (pedido.estado !== 'entregado' && politicaDe(pedido.tipo).cocinasCuando[id] !== 'no'))),
     );
   }
 }

@@ -4,7 +4,7 @@ import type { TicketDePedido } from '../../../comun/tipos/impresion.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
-import { imprimirAnulaciones, imprimirPendientes } from '../cocinas/anadidosCocina.ts';
+import { imprimirAnulaciones, imprimirLoQueFalta, imprimirPendientes } from '../cocinas/anadidosCocina.ts';
 import { estadoComandasCocina, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
 import { datosTicketCliente } from './datosTicketCliente.ts';
 import { getImpresion, intentarImprimir } from './impresionService.ts';
@@ -28,12 +28,11 @@ export async function reimprimir(
   const conTicket = !soloCocinas && (!soloPendientes || getImpresion(db, pedidoId)?.estado === 'error');
   await Promise.all([
     conTicket && intentarImprimir(db, io, pedidoId, port, { manual: true, soloPendiente: soloPendientes }),
-    !soloPrincipal && intentarImprimirCocinas(db, io, pedidoId, { forzar: !soloPendientes }),
+    !soloPrincipal &&
+      (soloPendientes
+        ? imprimirLoQueFalta(db, io, pedidoId)
+        : intentarImprimirCocinas(db, io, pedidoId, { forzar: true })),
   ]);
-  if (soloPendientes && !soloPrincipal) {
-    await imprimirPendientes(db, io, pedidoId, { conComandas: false });
-    await imprimirAnulaciones(db, io, pedidoId);
-  }
   return estadoComandasCocina(db, pedidoId);
 }
 

@@ -72,13 +72,12 @@ test('a kitchen that was not told of a change is told of where it was made', () 
       equipo: 't2',
       errores: [{ destino, impresora: 'P2', error: 'apagada' }],
     });
-  const texto = (sitio: string) =>
-    `Lo que ha cambiado en el pedido 12 no se ha impreso en ${sitio} (apagada).`;
+  const texto = (sitio: string) => `Pedido 12: falta por imprimir en ${sitio} (apagada).`;
   expect(sinImprimir('Plancha')).toEqual([
     {
       tipo: 'error',
       texto: `${texto('Plancha')} Imprímelo desde su tarjeta en «Pedidos».`,
-      ms: 0,
+      ms: 30_000,
       equipo: 't2',
     },
   ]);

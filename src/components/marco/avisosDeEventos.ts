@@ -45,10 +45,10 @@ function agotados({ nuevos, quitados }: Eventos['gestion:agotados']) {
 
 function cambiosSinImprimir({ numero_dia, pedido_id, errores, equipo }: AnadidoNoImpreso): AvisoDeEvento[] {
   const sitios = errores.map(({ destino, error }) => `${destino} (${error})`).join(', ');
-  const texto = `Lo que ha cambiado en el pedido ${numero_dia ?? pedido_id} no se ha impreso en ${sitios}.`;
+  const texto = `Pedido ${numero_dia ?? pedido_id}: falta por imprimir en ${sitios}.`;
   // The bar's copy is only for its information: nothing waits for it.
   const marcado = errores.some(({ destino }) => destino !== BARRA);
-  return [{ ...mal(marcado ? `${texto} Imprímelo desde su tarjeta en «Pedidos».` : texto), equipo }];
+  return [{ ...mal(marcado ? `${texto} Imprímelo desde su tarjeta en «Pedidos».` : texto, 30_000), equipo }];
 }
 
 type Redaccion<D> = (datos: D, esTerminal: boolean) => AvisoDeEvento[];
