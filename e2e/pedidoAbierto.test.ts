@@ -69,6 +69,25 @@ test('a sent order is corrected, and its bill is split', async () => {
   expect(await guardado()).toMatchObject({ total: 2450, estado_pago: 'pagado' });
 });
 
+test('a second tap on a product that has just been added finds nothing to charge nor to take away', async () => {
+  pagina = await abrirTablero(local, 'Local', { viewport: { width: 1024, height: 768 }, hasTouch: true });
+  await boton(pagina, 'Pedido 1').tap();
+  const cobrar = await boton(dialogo(), /^Abrir caja/).boundingBox();
+  await boton(dialogo(), 'Añadir producto').tap();
+  await boton(dialogo(), 'Familia Bebidas').tap();
+  // Nobody has asked for the keyboard.
+  expect(await pagina.getByRole('group', { name: /^Teclado/ }).count()).toBe(0);
+  const agua = dialogo().getByTitle('Añadir al pedido').filter({ hasText: 'Agua' });
+  const muro = await agua.locator('..').boundingBox();
+  expect((muro?.x ?? 0) + (muro?.width ?? 0)).toBeLessThan(cobrar?.x ?? 0);
+  const { x = 0, y = 0 } = (await agua.boundingBox()) ?? {};
+  await agua.tap();
+  await linea('Agua').waitFor();
+  for (const dx of [20, 60, 100]) await pagina.touchscreen.tap(x + dx, y + 20);
+  await boton(linea('Agua'), 'Añadir uno').tap();
+  await expect.poll(async () => (await guardado()).total).toBe(2200 + 2 * 150);
+});
+
 test('what is tried again because its answer was lost is done once, and the next time it is done again', async () => {
   /** The next save gets through, and its screen hears of it from everywhere but the answer. */
   const perderRespuesta = () =>

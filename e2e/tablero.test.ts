@@ -86,6 +86,29 @@ test('an order that comes in while a finger is down moves no card until it is li
   await tarjeta(pagina, 'Pendiente', 2).waitFor();
 });
 
+test('an order that comes in just before a touch takes the place of a card, but not the touch', async () => {
+  await pedir();
+  const pagina = await abrirTablero(local, 'Local', { hasTouch: true });
+  const finalizar = (numero: number) => boton(tarjeta(pagina, 'Pendiente', numero), 'Pasar a Finalizado');
+  const { x = 0, y = 0 } = (await finalizar(1).boundingBox()) ?? {};
+  /** What a finger would press there in the first frame that shows the new order. */
+  const pulsado = pagina.evaluate(
+    ([x, y]) =>
+      new Promise<string | undefined>((resolver) => {
+        const mirar = () => {
+          if (!document.querySelector('[aria-label="Pedido 2"]')) requestAnimationFrame(mirar);
+          else resolver(document.elementFromPoint(x, y)?.closest('[role=button]')?.ariaLabel ?? undefined);
+        };
+        mirar();
+      }),
+    [x + 20, y + 20] as const,
+  );
+  await pedir();
+  expect(await pulsado).toBeUndefined();
+  await finalizar(2).tap();
+  await tarjeta(pagina, 'Finalizado', 2).waitFor();
+});
+
 test('deleting a column takes only what the search shows, and the bin brings it back', async () => {
   for (const producto of [carta.agua, carta.cola, carta.agua])
     await pedir({ items: [{ producto_id: producto.id }] });

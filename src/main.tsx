@@ -6,10 +6,11 @@ import { Preguntas } from './components/marco/Preguntas.tsx';
 import { RedDeFallos } from './components/marco/RedDeFallos.tsx';
 import { TecladoPantalla } from './components/teclado/TecladoPantalla.tsx';
 import { instalarDialogosNativos } from './utils/dialogosNativos.ts';
-import { cubrirLoTocado } from './utils/toques.ts';
+import { cubrirLoMovido, cubrirLoTocado } from './utils/toques.ts';
 
 instalarDialogosNativos();
 cubrirLoTocado();
+cubrirLoMovido();
 
 createRoot(document.getElementById('root') as HTMLElement).render(
   <>

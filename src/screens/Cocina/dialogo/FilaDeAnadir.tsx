@@ -65,8 +65,7 @@ export function FilaDeAnadir({
       {conCarta && (
         <ModalAnadirProductos
           key={pedido.tipo}
-          pedidoId={pedido.id}
-          tipoPedido={pedido.tipo}
+          pedido={pedido}
           onAgregado={onCambiado}
           onClose={() => abrirCarta(false)}
         />

@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import type { LineaNueva, PedidoCompleto, TipoPedido } from '../../../../comun/tipos/pedido.ts';
+import { formatoEuros } from '../../../../comun/dinero.ts';
+import type { LineaNueva, PedidoCompleto, PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import type { ProductoCompleto } from '../../../../comun/tipos/producto.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
@@ -11,14 +12,14 @@ import { tieneOpciones } from '../../../utils/catalogo/pasosCarrusel.ts';
 import type { EleccionDeMenu } from '../../../utils/pedido/pedidoEnCurso.ts';
 import { canalActual } from '../../../utils/servidor/baseApi.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { cubrirAlCerrar } from '../../../utils/toques.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import { CartaDeVenta } from '../../Venta/CartaDeVenta.tsx';
 import { usarCarta } from '../../Venta/usarCarta.ts';
 import estilos from './ModalAnadirProductos.module.css';
 
 interface PropsDeAnadir {
-  pedidoId: number;
-  tipoPedido: TipoPedido;
+  pedido: PedidoListado;
   onAgregado(pedido: PedidoCompleto): void;
   onClose(): void;
 }
@@ -32,8 +33,8 @@ const detallesDe = ({ ids, notas, extras }: EleccionDeMenu): Detalles => ({
 });
 
 /** The menu that fits the order, to add one unit of one product. Give it the order's type as `key`. */
-export function ModalAnadirProductos({ pedidoId, tipoPedido, onAgregado, onClose }: PropsDeAnadir) {
-  const aDomicilio = tipoPedido === 'delivery';
+export function ModalAnadirProductos({ pedido, onAgregado, onClose }: PropsDeAnadir) {
+  const aDomicilio = pedido.tipo === 'delivery';
   const [sinCarta, ponerSinCarta] = useState('');
   const carta = usarCarta(
     ponerSinCarta,
@@ -48,7 +49,10 @@ export function ModalAnadirProductos({ pedidoId, tipoPedido, onAgregado, onClose
   function anadir({ id }: ProductoCompleto, detalles: Detalles = {}) {
     preguntarPor(null);
     void ejecutar(async () => {
-      onAgregado(await clienteApi.agregarItemPedido(pedidoId, { producto_id: id, cantidad: 1, ...detalles }));
+      onAgregado(
+        await clienteApi.agregarItemPedido(pedido.id, { producto_id: id, cantidad: 1, ...detalles }),
+      );
+      cubrirAlCerrar();
       onClose();
     });
   }
@@ -73,22 +77,25 @@ export function ModalAnadirProductos({ pedidoId, tipoPedido, onAgregado, onClose
         </Boton>
       }
     >
-      <div className={estilos.muro}>
-        {(error || sinCarta) && <Banda tipo="mal">{error || sinCarta}</Banda>}
-        <div>
-          <Buscador data-foco value={busqueda} alCambiar={buscar} placeholder="Buscar productos…" />
+      <div className={estilos.cuerpo}>
+        <div className={estilos.muro}>
+          {(error || sinCarta) && <Banda tipo="mal">{error || sinCarta}</Banda>}
+          <div>
+            <Buscador value={busqueda} alCambiar={buscar} placeholder="Buscar productos…" />
+          </div>
+          {!(sinCarta && carta.cargando) && (
+            <CartaDeVenta
+              {...carta}
+              busqueda={busqueda}
+              familiaAbierta={familia}
+              onBuscar={buscar}
+              onAbrirFamilia={abrirFamilia}
+              onFamilia={abrirFamilia}
+              onProducto={tocar}
+            />
+          )}
         </div>
-        {!(sinCarta && carta.cargando) && (
-          <CartaDeVenta
-            {...carta}
-            busqueda={busqueda}
-            familiaAbierta={familia}
-            onBuscar={buscar}
-            onAbrirFamilia={abrirFamilia}
-            onFamilia={abrirFamilia}
-            onProducto={tocar}
-          />
-        )}
+        <LoQueLleva pedido={pedido} />
       </div>
       {enDuda &&
         (enDuda.precio_libre ? (
@@ -108,3 +115,20 @@ export function ModalAnadirProductos({ pedidoId, tipoPedido, onAgregado, onClose
     </Modal>
   );
 }
+
+/** No tile stands over the buttons that charge: it closes the dialog, and a second tap would reach them. */
+const LoQueLleva = ({ pedido: { items, total } }: { pedido: PedidoListado }) => (
+  <aside className={estilos.lleva} aria-label="Lo que lleva el pedido">
+    <ul>
+      {items.map(({ id, cantidad, producto_nombre, notas }) => (
+        <li key={id}>
+          <b>{cantidad}×</b> {producto_nombre}
+          {notas && <small>{notas}</small>}
+        </li>
+      ))}
+    </ul>
+    <p>
+      Total <b>{formatoEuros(total)}</b>
+    </p>
+  </aside>
+);
