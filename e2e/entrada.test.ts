@@ -88,3 +88,22 @@ test('the on-screen keyboard writes in the field that was tapped, and leaves the
   await teclado.waitFor({ state: 'detached' });
   expect(await buscador.getAttribute('inputmode')).toBeNull();
 });
+
+test('the letters open whole where the keypad was dragged, and have what an address needs', async () => {
+  const pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 }, hasTouch: true });
+  await pagina.getByRole('button', { name: /^Ana/ }).tap();
+  for (const cifra of PIN) await pagina.getByRole('button', { name: cifra, exact: true }).tap();
+  await pagina.getByPlaceholder('€', { exact: true }).tap();
+  await pagina.getByTitle('Arrastra para mover el teclado').hover();
+  await pagina.mouse.down();
+  await pagina.mouse.move(1020, 300, { steps: 5 });
+  await pagina.mouse.up();
+  const concepto = pagina.getByPlaceholder(/^Coste extra/);
+  await concepto.tap();
+  const teclado = pagina.getByRole('group', { name: 'Teclado en pantalla' });
+  const { x = 0, width = 0 } = (await teclado.boundingBox()) ?? {};
+  expect([x >= 0, x + width <= 1024]).toEqual([true, true]);
+  for (const tecla of ['?123', '_', 'Intro'])
+    await teclado.getByRole('button', { name: tecla, exact: true }).tap();
+  expect(await concepto.inputValue()).toBe('_');
+});

@@ -8,7 +8,7 @@ const TIPOS_CON_TECLADO = ['text', 'search', 'email', 'tel', 'url', 'password', 
 const TIPOS_SIN_MAYUSCULA = ['email', 'url', 'password', 'search', 'number', 'tel'];
 
 export const TECLAS_LETRAS = ['1234567890', 'qwertyuiop', 'asdfghjklñ', 'zxcvbnm'];
-export const TECLAS_SIMBOLOS = ['1234567890', '@#€%&*-+=/', `()!?:;"'¡¿`, 'áéíóúüç'];
+export const TECLAS_SIMBOLOS = ['1234567890', '@#€%&*-+=/', `()!?:;"'¡¿`, 'áéíóúüç_'];
 
 /** The keyboard's own panel; dialogs know it by this class too. */
 export const CLASE_TECLADO = 'teclado-pantalla';

@@ -108,7 +108,7 @@ function Panel({ campo, soltar }: { campo: CampoDeTexto; soltar(): void }) {
         />
       ) : (
         <Letras
-          conArroba={tipo === 'email'}
+          deCorreo={tipo === 'email'}
           {...{ escribir, borrar, ultimas, mayusculas, ponerMayusculas, simbolos, ponerSimbolos }}
         />
       )}
@@ -143,7 +143,7 @@ const Cifras = ({ extra, conGuion, escribir, borrar, ultimas }: PropsDeCifras) =
 );
 
 interface PropsDeLetras extends PropsDeDistribucion {
-  conArroba: boolean;
+  deCorreo: boolean;
   mayusculas: boolean;
   ponerMayusculas(mayusculas: boolean): void;
   simbolos: boolean;
@@ -185,7 +185,7 @@ function Letras({ escribir, borrar, ultimas, mayusculas, simbolos, ...props }: P
         >
           {simbolos ? 'ABC' : '?123'}
         </Tecla>
-        <Teclas de={props.conArroba ? '@,' : ','} escribir={escribir} />
+        <Teclas de={props.deCorreo ? '@_' : ','} escribir={escribir} />
         <Tecla nombre="Espacio" clase={estilos.espacio} alPulsar={() => escribir(' ')} />
         <Teclas de="." escribir={escribir} />
         {ultimas}

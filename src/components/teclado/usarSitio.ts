@@ -4,8 +4,13 @@ import { type CampoDeTexto, vaArriba } from '../../utils/teclado.ts';
 const RECOLOCAR_MS = 80;
 const MARGEN_CAMPO = 4;
 
+interface Esquina {
+  left: number;
+  top: number;
+}
+
 /** Where the user dragged the keyboard; it stays there until the window is loaded again. */
-let posicionArrastrada: { left: number; top: number } | undefined;
+let posicionArrastrada: Esquina | undefined;
 
 /** The veil of the dialog that is leaving room for the keyboard. */
 let veloConHueco: HTMLElement | undefined;
@@ -18,14 +23,17 @@ let veloConHueco: HTMLElement | undefined;
 export function usarSitio(campo: CampoDeTexto, distribucion: unknown) {
   const panel = useRef<HTMLDivElement>(null);
   const [sitio, ponerSitio] = useState<CSSProperties>();
-  const [arrastrada, ponerArrastrada] = useState(posicionArrastrada);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another layout has another height.
   useLayoutEffect(() => {
     if (!panel.current) return;
     const velo = campo.closest('[aria-modal]')?.parentElement;
     if (velo && !posicionArrastrada) return hacerHueco(velo, panel.current, campo);
-    ponerSitio(sitioEnPantalla(campo, panel.current));
+    ponerSitio(
+      posicionArrastrada
+        ? sitioArrastrado(posicionArrastrada, panel.current)
+        : sitioEnPantalla(campo, panel.current),
+    );
     const reloj = setTimeout(() => {
       if (panel.current && seTocan(campo, panel.current)) campo.scrollIntoView({ block: 'center' });
     }, RECOLOCAR_MS);
@@ -36,15 +44,11 @@ export function usarSitio(campo: CampoDeTexto, distribucion: unknown) {
     const marco = panel.current;
     if (!marco) return;
     const asa = evento.currentTarget;
-    const { left, top, width, height } = marco.getBoundingClientRect();
+    const { left, top } = marco.getBoundingClientRect();
     const [dx, dy] = [evento.clientX - left, evento.clientY - top];
-    const dentro = (valor: number, libre: number) => Math.max(0, Math.min(valor, libre));
     const mover = ({ clientX, clientY }: globalThis.PointerEvent) => {
-      posicionArrastrada = {
-        left: dentro(clientX - dx, window.innerWidth - width),
-        top: dentro(clientY - dy, window.innerHeight - height),
-      };
-      ponerArrastrada(posicionArrastrada);
+      posicionArrastrada = { left: clientX - dx, top: clientY - dy };
+      ponerSitio(sitioArrastrado(posicionArrastrada, marco));
     };
     asa.setPointerCapture(evento.pointerId);
     asa.addEventListener('pointermove', mover);
@@ -53,10 +57,18 @@ export function usarSitio(campo: CampoDeTexto, distribucion: unknown) {
     });
   }
 
-  const estilo: CSSProperties | undefined = arrastrada
-    ? { ...arrastrada, bottom: 'auto', translate: 'none' }
-    : sitio;
-  return { panel, estilo, alArrastrar };
+  return { panel, estilo: sitio, alArrastrar };
+}
+
+/** Whole inside the window: the letters take twice the room of the keypad that was dragged there. */
+function sitioArrastrado({ left, top }: Esquina, { offsetWidth, offsetHeight }: HTMLElement): CSSProperties {
+  const dentro = (valor: number, libre: number) => Math.max(0, Math.min(valor, libre));
+  return {
+    left: dentro(left, window.innerWidth - offsetWidth),
+    top: dentro(top, window.innerHeight - offsetHeight),
+    bottom: 'auto',
+    translate: 'none',
+  };
 }
 
 /** The dialog shrinks to what the keyboard leaves free, foot included; gives what undoes it. */

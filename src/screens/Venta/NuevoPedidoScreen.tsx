@@ -152,6 +152,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla
     await envio.descartar();
   }
 
+  const enFamilias = !busqueda.trim() && !carta.familias.some(({ id }) => id === familiaAbierta);
   const deCarta = usarFijas({ onProducto: tocarProducto, onFamilia: tocarFamilia });
   const deLinea = usarFijas({
     onIncrement: sumarUna,
@@ -212,7 +213,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla
           onAbrirFamilia={abrirFamilia}
           {...deCarta}
         />
-        <div className={estilos.mensajes}>
+        <div className={clases(estilos.mensajes, enFamilias && estilos.conSitio)}>
           {(mal || bien) && (
             <Banda
               key={mal || bien}

@@ -59,7 +59,7 @@ function Telefono() {
     <div className={estilos.telefono}>
       <Insignia {...aspecto} title={explicacion(linea)} className={estilos.estado}>
         <span>
-          <span className={estilos.sobra}>Teléfono: </span>
+          <span className={estilos.rotulo}>Teléfono: </span>
           {texto}
           {visto === 'saturado' && <small> · {linea.pendientes}</small>}
         </span>
