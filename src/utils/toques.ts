@@ -89,6 +89,7 @@ export function cubrirLoTocado(): void {
     'pointerdown',
     ({ target, clientX: x, clientY: y }) => {
       if (esEscudo(target)) return;
+      cerradoHasta = 0;
       const tocado = queHay(x, y);
       toque = { x, y, tocado, sitio: tocado?.getBoundingClientRect() ?? new DOMRect(x, y) };
     },
