@@ -96,14 +96,15 @@ test('the letters open whole where the keypad was dragged, and have what an addr
   await pagina.getByPlaceholder('€', { exact: true }).tap();
   await pagina.getByTitle('Arrastra para mover el teclado').hover();
   await pagina.mouse.down();
-  await pagina.mouse.move(1020, 300, { steps: 5 });
+  await pagina.mouse.move(1020, 10, { steps: 5 });
   await pagina.mouse.up();
   const concepto = pagina.getByPlaceholder(/^Coste extra/);
   await concepto.tap();
   const teclado = pagina.getByRole('group', { name: 'Teclado en pantalla' });
   const { x = 0, width = 0 } = (await teclado.boundingBox()) ?? {};
-  expect([x >= 0, x + width <= 1024]).toEqual([true, true]);
-  for (const tecla of ['?123', '_', 'Intro'])
+  expect(x).toBeGreaterThanOrEqual(0);
+  expect(x + width).toBeLessThanOrEqual(1024);
+  for (const tecla of ['Números y símbolos', '_', 'Intro'])
     await teclado.getByRole('button', { name: tecla, exact: true }).tap();
   expect(await concepto.inputValue()).toBe('_');
 });

@@ -61,11 +61,12 @@ export function usarSitio(campo: CampoDeTexto, distribucion: unknown) {
 }
 
 /** Whole inside the window: the letters take twice the room of the keypad that was dragged there. */
-function sitioArrastrado({ left, top }: Esquina, { offsetWidth, offsetHeight }: HTMLElement): CSSProperties {
+function sitioArrastrado({ left, top }: Esquina, panel: HTMLElement): CSSProperties {
+  const { width, height } = panel.getBoundingClientRect();
   const dentro = (valor: number, libre: number) => Math.max(0, Math.min(valor, libre));
   return {
-    left: dentro(left, window.innerWidth - offsetWidth),
-    top: dentro(top, window.innerHeight - offsetHeight),
+    left: dentro(left, window.innerWidth - width),
+    top: dentro(top, window.innerHeight - height),
     bottom: 'auto',
     translate: 'none',
   };
