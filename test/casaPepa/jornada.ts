@@ -2,6 +2,7 @@
 import { BILLETES, MONEDAS, type PeriodoPendiente, type Recuento } from '../../comun/tipos/caja.ts';
 import type { LineaNueva, PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { crearCierre } from '../../server/services/caja/cajaService.ts';
+import { type Azar, azarDe, uno } from '../azar.ts';
 import type { Persona, Restaurante } from '../restaurante.ts';
 import type { Platos } from './carta.ts';
 import type { Pasado } from './pasado.ts';
@@ -183,16 +184,3 @@ async function cerrar({ local, barra, repartidores }: Casa, azar: Azar): Promise
   }
   crearCierre(local.db, { efectivoInicial, recuento, cambioBilletes: CAMBIO });
 }
-
-type Azar = () => number;
-
-/** From 0 to 1, and the same row of numbers for the same seed. */
-function azarDe(semilla: number): Azar {
-  let estado = (semilla + 100) * 7919;
-  return () => {
-    estado = (estado * 48_271) % 2_147_483_647;
-    return estado / 2_147_483_647;
-  };
-}
-
-const uno = <T>(opciones: readonly T[], azar: Azar): T => opciones[Math.floor(azar() * opciones.length)] as T;

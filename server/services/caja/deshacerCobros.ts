@@ -4,6 +4,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
 import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
+import { conDevolucionesAlDia } from './devoluciones.ts';
 import { cierreMasReciente } from './periodosCaja.ts';
 import type { FilaCobro } from './registrarCobro.ts';
 
@@ -39,10 +40,11 @@ function deshacer(db: Base, pedidoId: number, cobros: FilaCobro[]): void {
   if (saldada && facturadoFuera(db, pedidoId)) {
     throw fallo('La cuenta ya está facturada: no se puede reabrir ni deshacer sus cobros', 409);
   }
-  for (const { id } of cobros) db.sql.run`DELETE FROM cobros_pedido WHERE id = ${id}`;
-  if (!saldada) return;
-  db.sql
-    .run`UPDATE pedidos SET estado_pago = 'pendiente', metodo_pago = NULL, pagado_at = NULL, tras_cierre = NULL,
-    updated_at = datetime('now') WHERE id = ${pedidoId}`;
-  marcarReabierta(db, pedidoId);
+  conDevolucionesAlDia(db, pedidoId, () => {
+    for (const { id } of cobros) db.sql.run`DELETE FROM cobros_pedido WHERE id = ${id}`;
+    if (!saldada) return;
+    db.sql.run`UPDATE pedidos SET estado_pago = 'pendiente', metodo_pago = NULL, pagado_at = NULL,
+      tras_cierre = NULL, updated_at = datetime('now') WHERE id = ${pedidoId}`;
+    marcarReabierta(db, pedidoId);
+  });
 }

@@ -1,93 +1,107 @@
-// Cash handed back for a cancelled invoice leaves the tills once. A sale that stops counting before its till is
-// closed takes its own cash out of the sums: that much of the refund is no exit as well.
+// Cash goes back to a customer once. A sale that is undone, lowered, cancelled or deleted before its till is closed
+// takes its cash out of the sums: what was handed back for its cancelled invoice is then no exit as well.
 import type { FilaFactura } from '../../../comun/tipos/factura.ts';
-import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
+import type { EstadoPago, EstadoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
-import { leerJson } from '../../utils/json.ts';
-import type { CopiaDePedido } from '../pedidos/auditoriaService.ts';
 import { apuntarDevolucion, eliminarMovimiento } from './movimientosCaja.ts';
-import type { FilaCobro } from './registrarCobro.ts';
-
-interface Venta {
-  pedido: FilaPedido;
-  cobros: FilaCobro[];
-  /** When it stopped counting: what a close-out had counted by then stays counted. */
-  hasta?: string;
-}
 
 /** For an invoice that is being cancelled. */
 export function devolverEfectivo(db: Base, factura: FilaFactura, nota: string): void {
-  const retirada = ventaRetirada(db, factura);
-  apuntarDevolucion(db, factura, factura.total - (retirada ? efectivoSinCerrar(db, retirada) : 0), nota);
+  apuntarDevolucion(db, factura, factura.total - yaDevuelto(db, factura), nota);
 }
 
-/** Call it before orders are cancelled or deleted. */
-export function retirarDevoluciones(db: Base, pedidosIds: readonly number[]): void {
-  const salidas = db.sql.all<{ id: number; importe: number; pedido_id: number }>`
-    SELECT s.id, s.importe, p.id AS pedido_id
-    FROM salidas_caja s JOIN fact_facturas f ON f.id = s.factura_id JOIN pedidos p ON p.id = f.pedido_id
-    WHERE s.factura_id IS NOT NULL AND s.cierre_id IS NULL AND p.estado <> 'cancelado'
-      AND p.id IN (SELECT value FROM json_each(${lista(pedidosIds)})) ORDER BY s.id`;
-  for (const [pedidoId, suyas] of Map.groupBy(salidas, ({ pedido_id }) => pedido_id)) {
-    let efectivo = efectivoSinCerrar(db, leerVenta(db, pedidoId));
-    for (const { id, importe } of suyas) {
-      if (importe <= efectivo) eliminarMovimiento(db, id);
-      else db.sql.run`UPDATE salidas_caja SET importe = importe - ${efectivo} WHERE id = ${id}`;
-      efectivo = Math.max(0, efectivo - importe);
-    }
-  }
+/** Call it before orders are cancelled or deleted; their copies in the bin have to know of it. */
+export function retirarEfectivo(db: Base, pedidosIds: readonly number[]): void {
+  const enPie = db.sql.all<{ id: number }>`SELECT id FROM pedidos
+    WHERE estado <> 'cancelado' AND id IN (SELECT value FROM json_each(${lista(pedidosIds)}))`;
+  const efectivo = efectivoSinContar(
+    db,
+    enPie.map(({ id }) => id),
+  );
+  db.sql.run`UPDATE pedidos SET efectivo_devuelto = e.value ->> 1
+    FROM json_each(${JSON.stringify([...efectivo])}) e WHERE pedidos.id = e.value ->> 0`;
+  const conSalida = db.sql.all<{ id: number }>`SELECT DISTINCT f.pedido_id AS id
+    FROM salidas_caja s JOIN fact_facturas f ON f.id = s.factura_id
+    WHERE s.factura_id IS NOT NULL AND s.cierre_id IS NULL`;
+  for (const { id } of conSalida) recortarSalidas(db, id, efectivo.get(id) ?? 0);
 }
 
 /** Call it once an order counts again: so does what was handed back for it. */
-export function reponerDevoluciones(db: Base, pedidoId: number): void {
+export function reponerEfectivo(db: Base, pedidoId: number): void {
+  db.sql.run`UPDATE pedidos SET efectivo_devuelto = NULL WHERE id = ${pedidoId}`;
   const facturas = db.sql.all<FilaFactura & { falta: number }>`SELECT *, total_original
       - coalesce((SELECT sum(importe) FROM salidas_caja WHERE factura_id = f.id), 0) AS falta
     FROM fact_facturas f WHERE pedido_id = ${pedidoId} AND devolucion = 'salida_caja' ORDER BY id`;
-  if (!facturas.length) return;
-  let efectivo = efectivoSinCerrar(db, leerVenta(db, pedidoId));
+  let queda = efectivoDe(db, pedidoId);
   for (const factura of facturas) {
-    const importe = Math.min(factura.falta, efectivo);
+    const importe = Math.max(0, Math.min(factura.falta, queda));
     apuntarDevolucion(db, factura, importe, factura.motivo ?? '');
-    efectivo -= Math.max(0, importe);
+    queda -= importe;
   }
 }
 
-const leerVenta = (db: Base, pedidoId: number): Venta => ({
-  pedido: db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${pedidoId}` as FilaPedido,
-  cobros: db.sql.all<FilaCobro>`SELECT * FROM cobros_pedido WHERE pedido_id = ${pedidoId}`,
-});
-
-/** The sale of an invoice, when it counts no more. */
-function ventaRetirada(db: Base, { id, pedido_id, emitida_at }: FilaFactura): Venta | null {
-  const venta = pedido_id === null ? ventaBorrada(db, id, emitida_at) : leerVenta(db, pedido_id);
-  if (venta?.pedido.estado !== 'cancelado') return pedido_id === null ? venta : null;
-  return { ...venta, hasta: venta.pedido.estado_actualizado_en };
+/** For work that may lower what an order that stands has paid. */
+export function conDevolucionesAlDia(db: Base, pedidoId: number, trabajo: () => void): void {
+  const antes = efectivoDe(db, pedidoId);
+  trabajo();
+  recortarSalidas(db, pedidoId, antes - efectivoDe(db, pedidoId));
 }
 
-function ventaBorrada(db: Base, facturaId: number, emitidaAt: string): Venta | null {
-  const borrado = db.sql.get<{ datos_json: string; anulado_at: string }>`SELECT datos_json, anulado_at
-    FROM pedidos_anulados WHERE restaurado_en IS NULL AND anulado_at >= ${emitidaAt}
-      AND ${facturaId} IN (SELECT value FROM json_each(datos_json, '$.facturas_propias'))`;
-  const copia = leerJson<CopiaDePedido>(borrado?.datos_json);
-  if (!borrado || !copia) return null;
-  const cobros = (copia.tablas.cobros_pedido ?? []) as unknown as FilaCobro[];
-  return { pedido: copia.pedido, cobros, hasta: borrado.anulado_at };
+function recortarSalidas(db: Base, pedidoId: number, efectivo: number): void {
+  let queda = efectivo;
+  const salidas = db.sql.all<{ id: number; importe: number }>`SELECT s.id, s.importe
+    FROM fact_facturas f JOIN salidas_caja s ON s.factura_id = f.id
+    WHERE f.pedido_id = ${pedidoId} AND s.factura_id IS NOT NULL AND s.cierre_id IS NULL ORDER BY s.id`;
+  for (const { id, importe } of salidas) {
+    if (queda <= 0) return;
+    if (importe <= queda) eliminarMovimiento(db, id);
+    else db.sql.run`UPDATE salidas_caja SET importe = importe - ${queda} WHERE id = ${id}`;
+    queda -= importe;
+  }
 }
 
-/** The cash of a sale that no close-out has counted. */
-function efectivoSinCerrar(db: Base, { pedido, cobros, hasta = '9999' }: Venta): number {
-  const { total, estado_pago, metodo_pago, cobrado_caja, pagado_at, updated_at, tras_cierre } = pedido;
-  const deUnaVez = {
-    ...{ importe: total, metodo: metodo_pago ?? 'efectivo', caja: cobrado_caja, tras_cierre },
-    created_at: pagado_at ?? updated_at,
+/** What the customer got back when the sale was undone, cancelled or deleted. */
+function yaDevuelto(db: Base, { id, total, pedido_id }: FilaFactura): number {
+  if (pedido_id === null) return devueltoAlBorrar(db, id);
+  const { estado, estado_pago, efectivo_devuelto, cobrado } = db.sql.get`SELECT estado, estado_pago,
+      efectivo_devuelto, (SELECT coalesce(sum(importe), 0) FROM cobros_pedido WHERE pedido_id = p.id) AS cobrado
+    FROM pedidos p WHERE id = ${pedido_id}` as {
+    estado: EstadoPedido;
+    estado_pago: EstadoPago;
+    efectivo_devuelto: number | null;
+    cobrado: number;
   };
-  const partes = cobros.length ? cobros : estado_pago === 'pagado' ? [deUnaVez] : [];
-  return partes
-    .filter(({ metodo }) => metodo === 'efectivo')
-    .filter(
-      ({ caja, created_at, tras_cierre: tras }) =>
-        !db.sql.get`SELECT 1 FROM cierres_caja WHERE caja = ${caja ?? 'principal'} AND hasta < ${hasta}
-          AND iif(${tras ?? null} IS NULL, hasta >= ${created_at}, id > ${tras ?? null})`,
-    )
-    .reduce((suma, { importe }) => suma + importe, 0);
+  if (estado === 'cancelado') return efectivo_devuelto ?? 0;
+  return estado_pago === 'pagado' ? 0 : Math.max(0, total - cobrado);
 }
+
+/** The bin knows the invoices that the order had: this one may have taken the place of one of them since. */
+const devueltoAlBorrar = (db: Base, facturaId: number): number =>
+  db.sql.get<{ efectivo: number | null }>`WITH RECURSIVE antes AS (
+      SELECT id, emitida_at, rectifica_id, rehecha_de_id FROM fact_facturas WHERE id = ${facturaId}
+      UNION SELECT f.id, f.emitida_at, f.rectifica_id, f.rehecha_de_id
+      FROM antes JOIN fact_facturas f ON f.id IN (antes.rectifica_id, antes.rehecha_de_id))
+    SELECT datos_json ->> '$.pedido.efectivo_devuelto' AS efectivo FROM pedidos_anulados
+    WHERE restaurado_en IS NULL AND anulado_at >= (SELECT datetime(min(emitida_at), '-2 days') FROM antes)
+      AND EXISTS (SELECT 1 FROM json_each(datos_json, '$.facturas_propias') WHERE value IN (SELECT id FROM antes))
+    `?.efectivo ?? 0;
+
+const efectivoDe = (db: Base, pedidoId: number): number =>
+  efectivoSinContar(db, [pedidoId]).get(pedidoId) ?? 0;
+
+/** By order, the cash that it has paid and that no close-out has counted. */
+const efectivoSinContar = (db: Base, pedidosIds: readonly number[]): Map<number, number> =>
+  new Map(
+    db.sql.all<{ id: number; efectivo: number }>`WITH pagos_en_caja AS (
+        SELECT pedido_id AS id, importe, metodo, coalesce(caja, 'principal') AS caja, created_at AS cuando, tras_cierre
+        FROM cobros_pedido WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidosIds)}))
+        UNION ALL SELECT id, total, coalesce(metodo_pago, 'efectivo'), coalesce(cobrado_caja, 'principal'),
+          coalesce(pagado_at, updated_at), tras_cierre
+        FROM pedidos p WHERE id IN (SELECT value FROM json_each(${lista(pedidosIds)}))
+          AND estado_pago = 'pagado' AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = p.id))
+      SELECT id, sum(importe) AS efectivo FROM pagos_en_caja p
+      WHERE metodo = 'efectivo' AND NOT coalesce(
+        (SELECT iif(p.tras_cierre IS NULL, hasta >= p.cuando, id > p.tras_cierre) FROM cierres_caja
+          WHERE caja = p.caja ORDER BY id DESC LIMIT 1), 0)
+      GROUP BY id`.map(({ id, efectivo }) => [id, efectivo]),
+  );

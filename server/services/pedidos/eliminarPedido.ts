@@ -2,7 +2,7 @@ import { eurosTexto } from '../../../comun/dinero.ts';
 import type { FilaLinea } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { retirarDevoluciones } from '../caja/devoluciones.ts';
+import { retirarEfectivo } from '../caja/devoluciones.ts';
 import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import { ELIMINADO, registrarAnulaciones } from './auditoriaService.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
@@ -24,6 +24,7 @@ export function eliminarPedidos(
       SELECT id, repartidor_id, (SELECT sum(importe) FROM cobros_pedido WHERE pedido_id = p.id) AS cobrado
       FROM pedidos p WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;
     if (pedidos.length < ids.length) throw fallo('pedido no encontrado', 404);
+    retirarEfectivo(db, ids);
     registrarAnulaciones(
       db,
       pedidos.map(({ id, cobrado }) => ({ id, motivo: motivoConCobros(motivo, cobrado) })),
@@ -33,7 +34,6 @@ export function eliminarPedidos(
         AND NOT EXISTS (SELECT 1 FROM pedidos_web w WHERE w.pedido_id = items_pedido.pedido_id AND w.stock_devuelto)
       GROUP BY producto_id, detalle_json`;
     for (const linea of lineas) moverStockDeLinea(db, linea, linea.cantidad);
-    retirarDevoluciones(db, ids);
     db.sql.run`DELETE FROM pedidos WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;
     for (const repartidor of new Set(pedidos.map(({ repartidor_id }) => repartidor_id))) {
       if (repartidor) sincronizarRepartidor(db, repartidor);

@@ -2,7 +2,7 @@ import { ESTADOS, type FilaPedido, type PedidoCompleto } from '../../../comun/ti
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { tieneCobros } from '../caja/cuentaPedido.ts';
-import { reponerDevoluciones, retirarDevoluciones } from '../caja/devoluciones.ts';
+import { reponerEfectivo, retirarEfectivo } from '../caja/devoluciones.ts';
 import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { getConfig } from '../config/configService.ts';
@@ -22,13 +22,13 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
     }
     if (nuevo === 'cancelado' && anterior !== 'cancelado') {
       registrarPedidos(db, 'cancelado', [{ pedido_id: id }]);
-      retirarDevoluciones(db, [id]);
+      retirarEfectivo(db, [id]);
     }
     if (nuevo !== 'cancelado' && anterior === 'cancelado') reactivarPedido(db, id);
     db.sql.run`UPDATE pedidos
       SET estado = ${nuevo}, estado_actualizado_en = datetime('now'), updated_at = datetime('now')
       WHERE id = ${id}`;
-    if (nuevo !== 'cancelado' && anterior === 'cancelado') reponerDevoluciones(db, id);
+    if (nuevo !== 'cancelado' && anterior === 'cancelado') reponerEfectivo(db, id);
     if (repartidor_id && (anterior === 'en_reparto' || anterior === 'entregado')) {
       sincronizarRepartidor(db, repartidor_id);
     }

@@ -5,6 +5,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
+import { conDevolucionesAlDia } from '../caja/devoluciones.ts';
 import { exigirDisponiblesEnCanal } from '../catalogo/canalesService.ts';
 import { corregirRebajada } from '../facturacion/cuentaReabierta.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
@@ -128,15 +129,17 @@ function rebajar(db: Base, linea: FilaLinea, nueva: number): void {
   if (pagado && facturadoFuera(db, id)) {
     throw fallo('El pedido ya está facturado: no se puede quitar nada de lo cobrado', 409);
   }
-  if (nueva <= 0) anularLinea(db, linea);
-  else {
-    registrarLinea(db, { item: linea, cantidad: linea.cantidad - nueva, tipo: 'cantidad' });
-    ponerCantidad(db, linea, nueva);
-  }
-  if (!pagado) return;
-  // The lines of an order taken in words may be worth more than was paid for it.
-  db.sql.run`UPDATE pedidos SET total = min(total, ${total}) WHERE id = ${id}`;
-  corregirRebajada(db, id);
+  conDevolucionesAlDia(db, id, () => {
+    if (nueva <= 0) anularLinea(db, linea);
+    else {
+      registrarLinea(db, { item: linea, cantidad: linea.cantidad - nueva, tipo: 'cantidad' });
+      ponerCantidad(db, linea, nueva);
+    }
+    if (!pagado) return;
+    // The lines of an order taken in words may be worth more than was paid for it.
+    db.sql.run`UPDATE pedidos SET total = min(total, ${total}) WHERE id = ${id}`;
+  });
+  if (pagado) corregirRebajada(db, id);
 }
 
 function ponerCantidad(db: Base, linea: FilaLinea, nueva: number): void {

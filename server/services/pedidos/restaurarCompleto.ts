@@ -3,7 +3,7 @@
 import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, esFalloDeRestriccion, lista, type Valor } from '../../db/sqlite.ts';
 import { nowUtc } from '../../utils/fechas.ts';
-import { reponerDevoluciones } from '../caja/devoluciones.ts';
+import { reponerEfectivo } from '../caja/devoluciones.ts';
 import { cierreMasReciente } from '../caja/periodosCaja.ts';
 import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
 import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
@@ -41,7 +41,7 @@ export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number;
   enlazarFacturas(db, id, facturas_propias ?? []);
   // Only a bill that was opened again has an invoice and is not paid.
   if (pedido.estado_pago !== 'pagado') marcarReabierta(db, id);
-  if (pedido.estado !== 'cancelado') reponerDevoluciones(db, id);
+  if (pedido.estado !== 'cancelado') reponerEfectivo(db, id);
   if (pedido.estado_pago === 'pagado' && cobradoEnCajaCerrada(db, pedido.pagado_at)) {
     avisos.push(
       'Estaba cobrado en una caja que ya se cerró: no se suma a ningún cierre (figura en el Historial con su fecha original).',
