@@ -105,12 +105,11 @@ test('the ticket prints on the ticket printer, and a failure is told and noted',
       Calle Mayor 1
       42001 Soria
     ------------------------------------------------
-    Cant Descripción                  Precio   Total
-     1,5 Chuletón de vaca vieja (al    10,00   11,00
-         punto, sin sal)
+    Cant Descripción                 Precio    Total
+     1,5 Chuletón de vaca vieja       10,00    11,00
+         (al punto, sin sal)
          Dto. -4,00
-       1 Barrica                     12345,50 12345,
-    50
+       1 Barrica                   12345,50 12345,50
     ------------------------------------------------
     Base 10 %                                10,00 €
     IVA 10 %                                  1,00 €

@@ -164,7 +164,7 @@ test('sales by article, family, hour, customer, driver and table', async () => {
     { mesa_numero: ' 3 ' },
   );
   apuntarVenta('2026-03-10 13:59', [[hamburguesa, 1, 850]], { mesa_numero: '3' });
-  apuntarVenta('2026-03-10 13:59', [[agua, 1, 0]]);
+  apuntarVenta('2026-03-10 13:59', [[agua, 1, 0]], { origen: 'kiosko' });
   apuntarVenta('2026-03-10 15:00', [[voz, 1, 600, 'Lomo (sin queso) (doble)']], {
     ...reparto,
     origen: 'retell',
@@ -207,6 +207,11 @@ test('sales by article, family, hour, customer, driver and table', async () => {
     { repartidor: 'Moto', repartos: 2, total: 1300, efectivo: 600, tarjeta: 700, medio: 12.5 },
   ]);
   expect(personal.dice['Ventas por teléfono (agente de voz)']).toBe(600);
+  expect(personal.celdas('Ventas por canal', 'canal').flat()).toEqual([
+    'En el local (TPV)',
+    'Por teléfono (agente de voz)',
+    'Kiosko',
+  ]);
   const mesas = await informe('ventas-mesas', DIA);
   expect(mesas.celdas('Ventas por mesa', 'mesa', 'pedidos', 'pct')).toEqual([
     ['Mesa 3', 2, 100],
@@ -288,6 +293,11 @@ test('a deleted order is a void until it is brought back, and its cancelled invo
   expect(anulados.celdas('Pedidos', 'numero', 'donde', 'metodo', 'total', 'motivo')).toEqual([
     ['#0001', 'Mesa 4', 'Efectivo', 2200, 'Eliminado'],
     ['#0002', 'Recogida', '', 0, 'Cancelado'],
+  ]);
+  // The close-out adds the sale once: it went with its invoice.
+  expect((await informe('cierre')).celdas('Facturas anuladas / abonos', 'factura', 'importe')).toEqual([
+    [numero(1), 2200],
+    ['', 0],
   ]);
   expect(
     (await informe('anulados-lineas', { tipo: 'recogida' })).celdas(
@@ -404,7 +414,9 @@ test('a PDF repeats the head of a long table, cuts long texts and writes what it
   ).toHaveLength(60);
   expect(paginas[1]).toMatch(/Total +60\.000,00 € +6000,00 € +66\.000,00 €/);
 
-  expect((await pdf('cierre/pdf')).paginas[0]).toContain('(cobrado + entradas - salidas): 0,00 €');
+  const [cierre] = (await pdf('cierre/pdf?tipo=delivery&caja=principal')).paginas;
+  expect(cierre).toContain('Solo Domicilio · PC principal');
+  expect(cierre).toContain('(cobrado + entradas - salidas): 0,00 €');
   const vacio = await pdf('ventas-familias/pdf');
   expect(vacio.apaisado).toBe(false);
   expect(vacio.paginas[0]).toMatch(/Total +0 +0,00 €\s+Sin datos en este periodo\./);

@@ -116,6 +116,17 @@ test('the daily close takes the invoices as they stand', async () => {
   ]);
 });
 
+test('the book says on paper all that became of an invoice', async () => {
+  const cliente_nombre = 'Construcciones y Reformas Hermanos Peña SL';
+  const [vieja, nueva] = ['A-2020-00012', 'R-2020-00001'];
+  emitir(vieja, '06-30', 1_234_567, 21, { cliente_nombre });
+  rectificar(vieja, '09-01', 1_234_500, { numero_texto: nueva, cliente_nombre });
+  const dias = new URLSearchParams(entre('07-01', '09-30'));
+  const respuesta = await fetch(`${local.url}/api/informes/libro-facturas/pdf?${dias}`);
+  const [pagina] = paginasDe(await respuesta.bytes());
+  expect(pagina).toContain(`Emitida · corrige a ${vieja} (suma la diferencia)`);
+});
+
 test('the sixteen columns of the VAT summary cut no figure and no head on paper', async () => {
   for (const tipo of [4, 5, 10, 21]) emitir(`M${tipo}`, '12-01', 123_456_789, tipo);
   const respuesta = await fetch(

@@ -2,6 +2,7 @@
 import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import type { MetodoPago, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
+import { leerJson } from '../../utils/json.ts';
 import { type LineaBorrada, leerLineasBorradas } from '../pedidos/pedidosBorrados.ts';
 import type { Filtros, Rango } from './piezas.ts';
 
@@ -25,7 +26,11 @@ interface FilaAnulada extends Anulacion {
   metodo_pago: MetodoPago | null;
 }
 
-export type PedidoAnulado = FilaAnulada & { items: LineaBorrada[] };
+export interface PedidoAnulado extends FilaAnulada {
+  items: LineaBorrada[];
+  /** Ids of the own invoices that it had. */
+  propias: number[];
+}
 
 interface LineaDeFactura {
   producto: string;
@@ -41,16 +46,18 @@ export interface FacturaAnulada extends Anulacion, Pick<FilaFactura, 'id' | 'for
 
 /** Oldest first. One that the recycle bin brought back is no void. */
 export function cargarAnulados(db: Base, r: Rango, { tipo }: Filtros = {}): PedidoAnulado[] {
-  const borrados = db.sql.all<FilaAnulada & { items_json: string }>`
+  const borrados = db.sql.all<FilaAnulada & { items_json: string; propias: string | null }>`
     SELECT anulado_at AS fecha, coalesce(numero_dia, pedido_id) AS numero, pedido_creado_en AS creado, tipo,
       mesa_numero AS mesa, coalesce(nullif(cliente_nombre, ''), cliente_telefono, '') AS cliente, total,
-      estado_pago IS 'pagado' AS cobrado, metodo_pago, coalesce(factura, '') AS factura, motivo, items_json
+      estado_pago IS 'pagado' AS cobrado, metodo_pago, coalesce(factura, '') AS factura, motivo, items_json,
+      datos_json -> '$.facturas_propias' AS propias
     FROM pedidos_anulados WHERE restaurado_en IS NULL AND anulado_at >= ${r.inicio} AND anulado_at < ${r.fin}
     ORDER BY anulado_at, id`;
-  const cancelados = db.sql.all<FilaAnulada & { id: number }>`
+  const cancelados = db.sql.all<FilaAnulada & { id: number; propias: string }>`
     SELECT p.id, p.updated_at AS fecha, coalesce(p.numero_dia, p.id) AS numero, p.created_at AS creado, p.tipo,
       p.mesa_numero AS mesa, coalesce(nullif(c.nombre, ''), c.telefono, '') AS cliente, p.total,
-      p.estado_pago = 'pagado' AS cobrado, p.metodo_pago, '' AS factura, 'Cancelado' AS motivo
+      p.estado_pago = 'pagado' AS cobrado, p.metodo_pago, '' AS factura, 'Cancelado' AS motivo,
+      (SELECT json_group_array(id) FROM fact_facturas WHERE pedido_id = p.id) AS propias
     FROM pedidos p LEFT JOIN clientes c ON c.id = p.cliente_id
     WHERE p.estado = 'cancelado' AND p.updated_at >= ${r.inicio} AND p.updated_at < ${r.fin}
     ORDER BY p.updated_at, p.id`;
@@ -64,7 +71,9 @@ export function cargarAnulados(db: Base, r: Rango, { tipo }: Filtros = {}): Pedi
   return porFecha([
     ...borrados.map(({ items_json, ...pedido }) => ({ ...pedido, items: leerLineasBorradas(items_json) })),
     ...cancelados.map(({ id, ...pedido }) => ({ ...pedido, items: lineas.get(id) ?? [] })),
-  ]).filter((pedido) => !tipo || pedido.tipo === tipo);
+  ])
+    .filter((pedido) => !tipo || pedido.tipo === tipo)
+    .map((pedido) => ({ ...pedido, propias: leerJson<number[]>(pedido.propias) ?? [] }));
 }
 
 /** Oldest first, each with what it was worth before. */

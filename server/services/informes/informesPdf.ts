@@ -10,6 +10,7 @@ import { fechaES } from '../../../comun/textosFactura.ts';
 import type { FilaDeInforme, Informe, TablaDeInforme } from '../../../comun/tipos/informe.ts';
 import { crearPdf, type DocumentoPdf, FUENTE } from '../../utils/pdf.ts';
 import { crearEscritorDeCeldas, type Hueco } from './celdasPdf.ts';
+import { TIPO_LABEL } from './piezas.ts';
 
 // Lengths are points.
 const MARGEN = 36;
@@ -20,7 +21,7 @@ const FILAS_QUE_SE_MIDEN = 200;
 
 export const informeAPdf = (informe: Informe): Promise<Buffer> =>
   crearPdf({ titulo: informe.titulo, margen: MARGEN, apaisado: esInformeAncho(informe) }, (doc) => {
-    const { periodo, generado, nota, resumen } = informe;
+    const { periodo, filtros, generado, nota, resumen } = informe;
     const dias = `Del ${fechaES(periodo.desde)} al ${fechaES(periodo.hasta)}`;
     doc.font(FUENTE.negrita, 16).text(informe.titulo);
     doc
@@ -28,6 +29,14 @@ export const informeAPdf = (informe: Informe): Promise<Buffer> =>
       .fillColor('#555')
       .text(`${dias} · generado el ${formatearFechaHora(generado)}`);
     doc.fillColor('black').moveDown(0.6);
+    const parte = [filtros.tipo && TIPO_LABEL[filtros.tipo], filtros.caja && filtros.cajaNombre].filter(
+      Boolean,
+    );
+    if (parte.length)
+      doc
+        .font(FUENTE.negrita)
+        .text(`Solo ${parte.join(' · ')}`)
+        .moveDown(0.6);
     if (nota) doc.font(FUENTE.negrita).text(nota).moveDown(0.6);
     for (const { etiqueta, valor, tipo } of resumen) {
       doc.font(FUENTE.normal).text(`${etiqueta}: `, { continued: true });
@@ -76,7 +85,7 @@ function repartirAncho(tabla: TablaDeInforme, ancho: number): Hueco[] {
   const pesos = tabla.columnas.map((columna, n) => {
     const aLaDerecha = esColumnaDeCifras(columna);
     const largo = Math.max(columna.titulo.length, ...muestra.map((celdas) => celdas[n]?.length ?? 0));
-    const [minimo, maximo] = aLaDerecha ? [7, 14] : [6, 28];
+    const [minimo, maximo] = aLaDerecha ? [7, 14] : [6, 42];
     return { aLaDerecha, peso: Math.min(Math.max(largo, minimo), maximo) };
   });
   const porPeso = ancho / pesos.reduce((suma, { peso }) => suma + peso, 0);

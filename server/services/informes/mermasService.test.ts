@@ -14,7 +14,9 @@ test('waste leaves the stock, is worth what it cost, and can be undone', () => {
 
   for (const [datos, error] of [
     [{ cantidad: 0, motivo: 'Rotura' }, 'La cantidad debe ser mayor que cero'],
+    [{ cantidad: 8437001234567, motivo: 'Rotura' }, 'La cantidad no puede pasar de 100000'],
     [{ cantidad: 1, motivo: ' ' }, 'Indica el motivo'],
+    [{ cantidad: 1, motivo: 'Rotura', valor: -1 }, 'El valor debe estar entre 0 y un millón de euros'],
     [{ cantidad: 1, motivo: 'Rotura' }, 'Indica el producto o el concepto'],
     [{ cantidad: 1, motivo: 'Rotura', producto_id: 999 }, 'El producto no existe'],
   ] as const) {

@@ -1,9 +1,11 @@
 // Waste: it is no sale, but it leaves the stock and shows in the reports.
+import { MAX_PRECIO } from '../../../comun/dinero.ts';
 import type { Merma } from '../../../comun/tipos/merma.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { MAX_UNIDADES } from '../pedidos/lineaNueva.ts';
 import { alRegistrarMerma, redondear } from '../stock/stockService.ts';
 
 interface DatosDeMerma {
@@ -20,6 +22,9 @@ interface DatosDeMerma {
 export function crearMerma(db: Base, datos: DatosDeMerma): Merma {
   const cantidad = numeroDe(datos.cantidad);
   if (!(cantidad > 0 && Number.isFinite(cantidad))) throw fallo('La cantidad debe ser mayor que cero', 400);
+  if (cantidad > MAX_UNIDADES) throw fallo(`La cantidad no puede pasar de ${MAX_UNIDADES}`, 400);
+  const valor = numeroDe(datos.valor);
+  if (valor < 0 || valor > MAX_PRECIO) throw fallo('El valor debe estar entre 0 y un millón de euros', 400);
   const motivo = textoRecortado(datos.motivo, 'motivo');
   if (!motivo) throw fallo('Indica el motivo', 400);
   if (motivo.length > 60) throw fallo('El motivo admite hasta 60 caracteres', 400);
@@ -35,7 +40,6 @@ export function crearMerma(db: Base, datos: DatosDeMerma): Merma {
       moverStock(db, producto, -cantidad);
       alRegistrarMerma(db, producto.id, cantidad, motivo);
     }
-    const valor = numeroDe(datos.valor);
     const unidad = Number.isFinite(valor) ? Math.round(valor) : (producto?.coste ?? 0);
     const { lastInsertRowid: id } = db.sql.run`INSERT INTO mermas
         (producto_id, concepto, cantidad, motivo, valor, nota, descontado_stock)

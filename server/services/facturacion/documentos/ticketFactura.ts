@@ -7,7 +7,6 @@ import * as escpos from '../../impresion/escpos.ts';
 import { avisosDeFactura, type Emisor, type FacturaEnTicket, llevaCliente, notaAlPie } from './rotulos.ts';
 
 const ANCHO = 48;
-const ANCHO_DESCRIPCION = 27;
 const RAYA = '-'.repeat(ANCHO);
 
 export function construirTicketFactura(factura: FacturaEnTicket, emisor: Emisor): Buffer {
@@ -20,8 +19,7 @@ export function construirTicketFactura(factura: FacturaEnTicket, emisor: Emisor)
     ...[
       ...(llevaCliente(factura) ? cliente(factura) : []),
       RAYA,
-      columnas('Cant', 'Descripción', 'Precio', 'Total'),
-      ...factura.lineas.flatMap(renglonesDeLinea),
+      ...tablaDeLineas(factura.lineas),
       RAYA,
       ...desglose(factura),
     ].map((texto) => renglon(texto)),
@@ -68,27 +66,33 @@ function cliente(factura: FacturaEnTicket): string[] {
   return [RAYA, 'Cliente:', ...trozos.map((trozo) => `  ${trozo}`)];
 }
 
-function renglonesDeLinea({
-  descripcion,
-  cantidad,
-  precio_unitario,
-  descuento,
-  total,
-}: FacturaEnTicket['lineas'][number]): string[] {
-  const [primero = '', ...resto] = partir(descripcion, ANCHO_DESCRIPCION);
+/** Each column of figures is as wide as its widest one, and the description has what is left of the paper. */
+function tablaDeLineas(lineas: FacturaEnTicket['lineas']): string[] {
+  const cifras = lineas.map(({ cantidad, precio_unitario, total }) => [
+    conComa(cantidad),
+    eurosSinSimbolo(precio_unitario),
+    eurosSinSimbolo(total),
+  ]);
+  const anchoDe = (columna: number, minimo: number) =>
+    Math.max(minimo, ...cifras.map((fila) => fila[columna]?.length ?? 0));
+  const [deCantidad, dePrecio, deTotal] = [anchoDe(0, 4), anchoDe(1, 7), anchoDe(2, 7)];
+  const deDescripcion = ANCHO - deCantidad - dePrecio - deTotal - 3;
+  const fila = ([cantidad = '', precio = '', total = '']: string[], descripcion: string) =>
+    [
+      cantidad.padStart(deCantidad),
+      descripcion.padEnd(deDescripcion),
+      precio.padStart(dePrecio),
+      total.padStart(deTotal),
+    ].join(' ');
   return [
-    columnas(conComa(cantidad), primero, eurosSinSimbolo(precio_unitario), eurosSinSimbolo(total)),
-    ...[...resto, ...(descuento ? [`Dto. -${eurosSinSimbolo(descuento)}`] : [])].map(
-      (texto) => `     ${texto}`,
-    ),
+    fila(['Cant', 'Precio', 'Total'], 'Descripción'),
+    ...lineas.flatMap(({ descripcion, descuento }, n) => {
+      const [primero = '', ...resto] = partir(descripcion, deDescripcion);
+      if (descuento) resto.push(`Dto. -${eurosSinSimbolo(descuento)}`);
+      return [fila(cifras[n] ?? [], primero), ...resto.map((texto) => ' '.repeat(deCantidad + 1) + texto)];
+    }),
   ];
 }
-
-/** An amount too wide for its column makes the row longer: it is never cut. */
-const columnas = (cantidad: string, descripcion: string, precio: string, total: string): string =>
-  [cantidad.padStart(4), descripcion.padEnd(ANCHO_DESCRIPCION), precio.padStart(7), total.padStart(7)].join(
-    ' ',
-  );
 
 const desglose = ({ desglose: grupos }: FacturaEnTicket): string[] =>
   grupos.flatMap(({ tipo, base, cuota }) => [

@@ -1,7 +1,14 @@
 // The «Z» of any range of days: what was sold, how it was charged, what was voided and how the tills closed.
 import type { TablaDeInforme } from '../../../../comun/tipos/informe.ts';
 import type { Base } from '../../../db/sqlite.ts';
-import { type Anulacion, cargarAnulados, cargarFacturasAnuladas, porFecha } from '../anulados.ts';
+import {
+  type Anulacion,
+  cargarAnulados,
+  cargarFacturasAnuladas,
+  type FacturaAnulada,
+  type PedidoAnulado,
+  porFecha,
+} from '../anulados.ts';
 import { suma, totalesDe } from '../cuentas.ts';
 import {
   desgloseIva,
@@ -69,7 +76,7 @@ export const informeCierre: Generador = (db, r, filtros) => {
       tablaDeTipos(ventas),
       tablaDeFamilias(ventas),
       tablaDeCierres(cierres),
-      tablaDeAnulaciones([...anulados, ...facturasAnuladas]),
+      tablaDeAnulaciones(unaPorVenta(anulados, facturasAnuladas)),
       tablaDeFormasDePago(ventas, 'forma'),
     ],
   };
@@ -223,6 +230,17 @@ const tablaDeCierres = (cierres: Cierres): TablaDeInforme =>
     cierres.map(({ caja: _, ...fila }) => fila),
     ['pedidos', 'efectivo', 'tarjeta', 'entradas', 'salidas', 'descuadre'],
   );
+
+/** A sale may lose its invoice first and its order later: it was voided once. */
+function unaPorVenta(pedidos: PedidoAnulado[], facturas: FacturaAnulada[]): Anulacion[] {
+  const sueltas = new Map(facturas.map((factura) => [factura.id, factura]));
+  const conSusFacturas = pedidos.map((pedido) => {
+    const suyas = pedido.propias.flatMap((id) => sueltas.get(id)?.factura ?? []);
+    for (const id of pedido.propias) sueltas.delete(id);
+    return { ...pedido, factura: suyas.join(', ') || pedido.factura };
+  });
+  return [...conSusFacturas, ...sueltas.values()];
+}
 
 const tablaDeAnulaciones = (anulaciones: Anulacion[]): TablaDeInforme =>
   tabla(

@@ -1,12 +1,13 @@
 // The reports of the drivers: the shifts that they settled, and what they carried.
-import type { OrigenPedido } from '../../../../comun/tipos/pedido.ts';
+import { ETIQUETAS_ORIGEN, type OrigenPedido } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { agrupar, deMayorAMenor, suma, totalesDe } from '../cuentas.ts';
 import { resumenVentas } from '../gruposDeVentas.ts';
 import { col, type Generador, tabla, valor } from '../piezas.ts';
 import { cargarVentas, type Venta } from '../ventas.ts';
 
-const ORIGEN_LABEL: Partial<Record<OrigenPedido, string>> = {
+const ORIGEN_LABEL: Readonly<Record<OrigenPedido, string>> = {
+  ...ETIQUETAS_ORIGEN,
   tpv: 'En el local (TPV)',
   retell: 'Por teléfono (agente de voz)',
 };
@@ -62,7 +63,7 @@ export const informeVentasPersonal: Generador = (db, r, filtros) => {
   const canales = agrupar(
     ventas,
     ({ origen }) => origen,
-    (suyas, origen) => ({ canal: ORIGEN_LABEL[origen] ?? origen, ...resumenVentas(suyas) }),
+    (suyas, origen) => ({ canal: ORIGEN_LABEL[origen], ...resumenVentas(suyas) }),
   );
   const porTelefono = ventas.filter(({ origen }) => origen === 'retell');
   return {

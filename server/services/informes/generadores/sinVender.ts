@@ -35,7 +35,7 @@ const informeRegalos =
       ],
       tablas: [
         tabla(
-          `Detalle de ${detalle}`,
+          detalle,
           [
             col('fecha', 'Fecha', 'fechahora'),
             col('numero', 'Pedido'),
@@ -62,13 +62,13 @@ const informeRegalos =
 export const informeInvitaciones = informeRegalos(
   'invitacion',
   'Valor de las invitaciones',
-  'las invitaciones',
+  'Detalle de las invitaciones',
 );
 
 export const informeConsumoPersonal = informeRegalos(
   'consumo_personal',
   'Valor del consumo personal',
-  'el consumo personal',
+  'Detalle del consumo personal',
 );
 
 interface LineaRegalada {
