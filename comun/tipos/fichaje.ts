@@ -69,7 +69,7 @@ export interface HorasDeCamarero {
   minutos: number;
   /** A shift is still open. */
   en_curso: boolean;
-  /** Entries followed by another entry. */
+  /** Entries whose exit was forgotten: they add no minutes. */
   sin_salida: number;
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { CamareroQueFicha } from '../../../comun/tipos/fichaje.ts';
 import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { crearCamarero, darDeBaja } from './camarerosService.ts';
@@ -113,7 +114,9 @@ test("a waiter's code is the waiter: in, out, in, until the code is taken away",
   });
   expect(() => con('0042', 'entrada')).toThrow('Ya has fichado la entrada: ahora toca la salida.');
   expect(() => con('0042', 'comida')).toThrow('El tipo de fichaje debe ser «entrada» o «salida»');
-  expect(listaEstados(db).map(({ nombre, tiene_codigo, estado }) => [nombre, tiene_codigo, estado])).toEqual([
+  expect(
+    listaEstados(db, hora(9, 11)).map(({ nombre, tiene_codigo, estado }) => [nombre, tiene_codigo, estado]),
+  ).toEqual([
     ['Ana', false, 'fuera'],
     ['Luis', true, 'dentro'],
   ]);
@@ -153,7 +156,7 @@ test('five wrong codes lock the device that sent them, for a minute', () => {
   expect(desde('t1', '9999', 61)).toBe('401 4');
 });
 
-test('hours worked are summed by local days, with open shifts and forgotten exits', () => {
+test('hours worked are summed by local days, with open shifts', () => {
   const ana = camarero('Ana', '1111');
   camarero('Ángel', '2222');
   camarero('Luis', '3333');
@@ -179,16 +182,12 @@ test('hours worked are summed by local days, with open shifts and forgotten exit
     ['Ángel', 2, 600, true, 0],
   ]);
   expect(horas.resumen(db, { desde: '2026-03-09' }, ahora).minutos_total).toBe(750);
-  db.sql.run`INSERT INTO fichajes_camareros (id, camarero_id, camarero_nombre, tipo, fecha_hora)
-    VALUES ('FCC-x', 2, 'Ángel', 'entrada', ${new Date(hora(11, 19)).toISOString().replace('.000', '')})`;
-  expect(resumen({})).toEqual([['Ángel', 2, 60, true, 1]]);
-
   const cuantos = (filtro: object) => horas.listar(db, filtro, hora(10, 12)).length;
   expect(
     [{}, { desde: '2026-03-09' }, { hasta: '2026-03-10' }, semana, { ...semana, camareroId: ana }].map(
       cuantos,
     ),
-  ).toEqual([2, 4, 6, 8, 4]);
+  ).toEqual([2, 4, 6, 7, 4]);
   expect(
     [{ limite: '-3' }, { limite: 'x' }, { camareroId: 'x' }, { desde: '2026-03-12' }].map(cuantos),
   ).toEqual([1, 2, 0, 0]);
@@ -196,4 +195,33 @@ test('hours worked are summed by local days, with open shifts and forgotten exit
   expect(() => cuantos({ desde: '2026-03-10', hasta: '2026-03-09' })).toThrow(
     '«Hasta» no puede ser antes que «desde»',
   );
+});
+
+test('a forgotten exit adds no hours: after twenty of them the next code is an entry', () => {
+  const luis = camarero('Luis', '0042');
+  const estado = (ahora: number) => {
+    const [{ estado, siguiente, desde }] = listaEstados(db, ahora) as [CamareroQueFicha];
+    return [estado, siguiente, desde !== null];
+  };
+  const horasDe = (ahora: number) => {
+    const [luis] = horas.resumen(db, { desde: '2026-03-01', hasta: '2026-03-31' }, ahora).camareros;
+    return [luis?.minutos, luis?.en_curso, luis?.sin_salida];
+  };
+  ficharConCodigo(db, { codigo: '0042' }, hora(9, 10));
+  expect([estado(hora(10, 5)), horasDe(hora(10, 5))]).toEqual([
+    ['dentro', 'salida', true],
+    [19 * 60, true, 0],
+  ]);
+  expect([estado(hora(12, 10)), horasDe(hora(12, 10))]).toEqual([
+    ['fuera', 'entrada', false],
+    [0, false, 1],
+  ]);
+
+  expect(ficharConCodigo(db, { codigo: '0042' }, hora(12, 10)).fichaje.tipo).toBe('entrada');
+  expect(ficharConCodigo(db, { codigo: '0042' }, hora(12, 14)).fichaje.tipo).toBe('salida');
+  expect(horasDe(hora(12, 15))).toEqual([240, false, 1]);
+
+  ficharConCodigo(db, { codigo: '0042' }, hora(13, 10));
+  darDeBaja(db, luis);
+  expect(horasDe(hora(13, 12))).toEqual([240, false, 2]);
 });

@@ -14,7 +14,7 @@ import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { asegurarGseq } from '../gestion/secuencias.ts';
 import { obtenerCamarero } from './camarerosService.ts';
-import { instante, siguienteId } from './registroHorario.ts';
+import { instante, pasaDeTurno, siguienteId } from './registroHorario.ts';
 import { bloqueado } from './sesionesService.ts';
 
 const MAX_FALLOS = 5;
@@ -51,7 +51,7 @@ export function ficharConCodigo(
   if (!camarero) throw anotarFallo(intentos, origen, ahora);
   intentos.delete(origen);
   return transaccion(db, () => {
-    const siguiente = exigirSiguiente(estadoDe(db, camarero.id), tipo);
+    const siguiente = exigirSiguiente(estadoDe(db, camarero.id, ahora), tipo);
     const { lastInsertRowid: seq } = db.sql.run`
       INSERT INTO fichajes_camareros (id, camarero_id, camarero_nombre, tipo, fecha_hora, equipo)
       VALUES (${siguienteId(db, 'fichajes_camareros', 'FCC', ahora)}, ${camarero.id}, ${camarero.nombre},
@@ -59,17 +59,18 @@ export function ficharConCodigo(
     const fichaje = db.sql.get<FichajeCamarero>`
       SELECT id, seq, camarero_id, camarero_nombre, tipo, fecha_hora, equipo, metodo
       FROM fichajes_camareros WHERE seq = ${seq}` as FichajeCamarero;
-    return { fichaje, estado: estadoDe(db, camarero.id) };
+    return { fichaje, estado: estadoDe(db, camarero.id, ahora) };
   });
 }
 
-const estadoDe = (db: Base, camareroId: number): EstadoCamarero =>
+const estadoDe = (db: Base, camareroId: number, ahora: number): EstadoCamarero =>
   estadoTras(
     db.sql.get<Ultimo>`SELECT tipo, fecha_hora FROM fichajes_camareros WHERE camarero_id = ${camareroId}
       ORDER BY seq DESC LIMIT 1`,
+    ahora,
   );
 
-export const listaEstados = (db: Base): CamareroQueFicha[] =>
+export const listaEstados = (db: Base, ahora = Date.now()): CamareroQueFicha[] =>
   db.sql.all<{ id: number; nombre: string; codigo: number } & Ultimo>`
       SELECT c.id, c.nombre, c.codigo_hash IS NOT NULL AS codigo, f.tipo, f.fecha_hora
       FROM camareros c
@@ -81,7 +82,7 @@ export const listaEstados = (db: Base): CamareroQueFicha[] =>
       camarero_id: fila.id,
       nombre: fila.nombre,
       tiene_codigo: fila.codigo === 1,
-      ...estadoTras(fila),
+      ...estadoTras(fila, ahora),
     }));
 
 export function ponerCodigo(db: Base, id: number, codigo: unknown): CodigoDeCamarero {
@@ -131,11 +132,14 @@ interface Ultimo {
   fecha_hora: string | null;
 }
 
-function estadoTras(ultimo: Ultimo | undefined): EstadoCamarero {
-  const dentro = ultimo?.tipo === 'entrada';
+/** Whoever forgot to clock out is out, since nobody knows when. */
+function estadoTras(ultimo: Ultimo | undefined, ahora: number): EstadoCamarero {
+  const { tipo = null, fecha_hora = null } = ultimo ?? {};
+  const olvidada = tipo === 'entrada' && fecha_hora !== null && pasaDeTurno(fecha_hora, ahora);
+  const dentro = tipo === 'entrada' && !olvidada;
   return {
     estado: dentro ? 'dentro' : 'fuera',
-    desde: ultimo?.fecha_hora ?? null,
+    desde: olvidada ? null : fecha_hora,
     siguiente: dentro ? 'salida' : 'entrada',
   };
 }

@@ -4,7 +4,7 @@ import type { FichajeCamarero, HorasDeCamarero, ResumenDeHoras } from '../../../
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { ymdLocal } from '../../utils/fechas.ts';
-import { instante, leerFiltro, leerLimite } from './registroHorario.ts';
+import { instante, leerFiltro, leerLimite, pasaDeTurno } from './registroHorario.ts';
 
 interface FiltroDeDias {
   desde?: unknown;
@@ -35,9 +35,11 @@ interface Turno {
   /** The waiter's next record, of any day. */
   siguiente: 'entrada' | 'salida' | null;
   fin: string | null;
+  /** The waiter still works here. */
+  activo: 0 | 1;
 }
 
-/** A shift counts whole on the day it began; one still open counts until now. */
+/** A shift counts whole on the day it began; one still open counts until now, one without its exit not at all. */
 export function resumen(
   db: Base,
   { desde, hasta, camareroId }: FiltroDeDias,
@@ -47,8 +49,8 @@ export function resumen(
   const camarero = leerFiltro(camareroId);
   const turnos = db.sql.all<Turno>`
     SELECT e.camarero_id, e.camarero_nombre AS nombre, e.fecha_hora AS inicio,
-      s.tipo AS siguiente, s.fecha_hora AS fin
-    FROM fichajes_camareros e
+      s.tipo AS siguiente, s.fecha_hora AS fin, coalesce(c.activo, 0) AS activo
+    FROM fichajes_camareros e LEFT JOIN camareros c ON c.id = e.camarero_id
     LEFT JOIN fichajes_camareros s ON s.seq = (
       SELECT min(seq) FROM fichajes_camareros WHERE camarero_id = e.camarero_id AND seq > e.seq)
     WHERE e.tipo = 'entrada' AND e.fecha_hora BETWEEN ${instante(desdeMs)} AND ${instante(hastaMs)}
@@ -60,13 +62,21 @@ export function resumen(
     porCamarero.set(turno.camarero_id, horas);
     horas.nombre = turno.nombre;
     horas.turnos++;
-    if (turno.siguiente === 'entrada') horas.sin_salida++;
-    else horas.minutos += minutosEntre(turno.inicio, turno.fin ? Date.parse(turno.fin) : ahora);
+    const hastaMs = turno.fin ? Date.parse(turno.fin) : ahora;
+    if (sinSalida(turno, hastaMs)) {
+      horas.sin_salida++;
+      continue;
+    }
+    horas.minutos += minutosEntre(turno.inicio, hastaMs);
     if (!turno.siguiente) horas.en_curso = true;
   }
   const camareros = [...porCamarero.values()].sort((a, b) => compararNombres(a.nombre, b.nombre));
   return { camareros, minutos_total: camareros.reduce((total, { minutos }) => total + minutos, 0) };
 }
+
+/** Whoever is removed can no longer clock out. */
+const sinSalida = ({ siguiente, activo, inicio }: Turno, hastaMs: number): boolean =>
+  siguiente === 'entrada' || (!siguiente && !activo) || pasaDeTurno(inicio, hastaMs);
 
 /** Both ends included; without dates, today. */
 function limitesDeDias(

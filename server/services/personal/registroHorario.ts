@@ -6,6 +6,12 @@ import { isoDeUtc, textoUtc, ymdLocal } from '../../utils/fechas.ts';
 /** UTC to the second with a trailing Z, so that the order of the texts is that of time. */
 export const instante = (ms: number): string => isoDeUtc(textoUtc(new Date(ms)));
 
+const TURNO_MAXIMO_MS = 20 * 3_600_000;
+
+/** Nobody works that long: the exit was forgotten. */
+export const pasaDeTurno = (entrada: string, hastaMs: number): boolean =>
+  hastaMs - Date.parse(entrada) >= TURNO_MAXIMO_MS;
+
 /** `<prefijo>-YYYYMMDD-NNNN`, counted for each local day. Call it in the transaction that inserts. */
 export function siguienteId(
   db: Base,
