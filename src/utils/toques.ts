@@ -113,10 +113,25 @@ export function cubrirLoMovido(): void {
   const poner = crearEscudo();
   let sitios = new Map<Element, DOMRect>();
   let enSusManos = false;
+  let cita = 0;
 
+  /** What is scrolled too far off to be drawn stays out: asking for its place would lay it out. */
   const medir = () => {
-    sitios = new Map(
-      Array.from(document.querySelectorAll(CONTROL), (control) => [control, control.getBoundingClientRect()]),
+    const controles = [...document.querySelectorAll(CONTROL)].filter((control) =>
+      control.checkVisibility({ contentVisibilityAuto: true }),
+    );
+    sitios = new Map(controles.map((control) => [control, control.getBoundingClientRect()]));
+  };
+  /** His own touch waits for nothing: the places are looked up again once its answer has been drawn. */
+  const medirLuego = () => {
+    sitios.clear();
+    if (cita) return;
+    cita = requestIdleCallback(
+      () => {
+        cita = 0;
+        medir();
+      },
+      { timeout: 100 },
     );
   };
   const alActuar = () => {
@@ -129,13 +144,13 @@ export function cubrirLoMovido(): void {
     document.addEventListener(gesto, alActuar, { capture: true, passive: true });
   // What has been scrolled stands where the user brought it.
   document.addEventListener('scroll', () => sitios.clear(), { capture: true, passive: true });
-  document.addEventListener('scrollend', medir, { capture: true, passive: true });
-  window.addEventListener('resize', medir);
+  document.addEventListener('scrollend', medirLuego, { capture: true, passive: true });
+  window.addEventListener('resize', medirLuego);
 
   new MutationObserver(() => {
+    if (enSusManos) return medirLuego();
     const antes = sitios;
     medir();
-    if (enSusManos) return;
     const tapados = [...sitios].flatMap(([control, ahora]) => {
       const anterior = antes.get(control);
       return anterior && seHaMovido(anterior, ahora) && estaALaVista(control, ahora) ? [anterior, ahora] : [];
