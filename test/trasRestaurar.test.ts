@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import type { Base } from '../server/db/sqlite.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
+import { aplicarRestauracionPendiente } from '../server/services/copias/aplicarRestauracion.ts';
 import { siguienteNumero } from '../server/services/verifactu/contenidoRegistro.ts';
 import { abrirCentral, type Central } from './central.ts';
 import { abrirOtroPc } from './copias.ts';
@@ -38,6 +39,22 @@ function registrar(numero: number): void {
     VALUES (1, 'A', ${numero}, ${`A${numero}`}, '', 0, 0, '', '', '', '')`;
 }
 
+/** Something happens between the end of the program and its next start. */
+function alCerrar(hacer: () => unknown): void {
+  const { servidor } = local;
+  const cerrar = servidor.close;
+  servidor.close = () => {
+    cerrar();
+    hacer();
+  };
+}
+
+/** The power goes when the copy has just taken the place of the base. */
+function cortarArranque(): void {
+  const { aplicada } = aplicarRestauracionPendiente(join(local.carpeta, 'pos.db'), '');
+  expect(aplicada).toBe(true);
+}
+
 beforeEach(async () => {
   central = await abrirCentral(local);
   tablet = await emparejar(local, central, 'Tablet');
@@ -52,11 +69,15 @@ beforeEach(async () => {
   registrar(1);
 });
 
-test.each(['/api/backup/completa/ahora', '/api/backup/ahora'])(
-  'a copy made with %s brings back no link, terminal, number or menu of the past',
-  async (copiar) => {
+test.each([
+  ['/api/backup/completa/ahora', 'at once', () => {}],
+  ['/api/backup/ahora', 'after a start that was cut short', cortarArranque],
+])(
+  'a copy made with %s and applied %s brings back no link, terminal, number or menu of the past',
+  async (copiar, _, antesDeAbrir) => {
     const { secreto } = local.db.sql.get<{ secreto: string }>`SELECT secreto FROM terminales` ?? {};
     local.db.exec('UPDATE terminales SET secreto = NULL');
+    const epoca = getConfig(local.db, 'gestion_epoca');
     const { ruta } = await ana.lograr('POST', copiar);
 
     local.db.sql.run`UPDATE terminales SET secreto = ${secreto as string}`;
@@ -69,6 +90,7 @@ test.each(['/api/backup/completa/ahora', '/api/backup/ahora'])(
     local.db.exec('DELETE FROM cartaweb_fotos');
 
     await ana.lograr('POST', RESTAURAR, { ruta });
+    alCerrar(antesDeAbrir);
     await reabrir();
     expect(facturas()).toHaveLength(1);
     expect(getConfig(local.db, 'slave_token')).toBe('token-nuevo');
@@ -80,6 +102,7 @@ test.each(['/api/backup/completa/ahora', '/api/backup/ahora'])(
       [null, null],
     );
     expect(getConfig(local.db, 'cartaweb_huella_carta')).toBe('desconocida');
+    expect(getConfig(local.db, 'gestion_epoca')).not.toBe(epoca);
     expect(siguienteNumero(local.db).numero).toBe(8);
     await vender();
     expect(facturas().map((numero) => numero.slice(-5))).toEqual(['00001', '00003']);
@@ -131,12 +154,7 @@ test('a replaced base that cannot be read does not stop the restore', async () =
   const { ruta } = await ana.lograr('POST', '/api/backup/completa/ahora');
   await vender();
   await ana.lograr('POST', RESTAURAR, { ruta });
-  const { servidor } = local;
-  const cerrar = servidor.close;
-  servidor.close = () => {
-    cerrar();
-    writeFileSync(join(local.carpeta, 'pos.db'), 'ruido'.repeat(1000));
-  };
+  alCerrar(() => writeFileSync(join(local.carpeta, 'pos.db'), 'ruido'.repeat(1000)));
   await reabrir();
   expect([facturas().length, getConfig(local.db, 'cartaweb_huella_carta')]).toEqual([1, 'desconocida']);
   expect(avisos(local.db)).toEqual([expect.stringContaining('las facturas emitidas después')]);

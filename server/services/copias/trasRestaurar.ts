@@ -3,6 +3,7 @@
 import { existsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { abrirArchivo, type Base, transaccion } from '../../db/sqlite.ts';
+import type { Restauracion } from '../../montaje/servidor.ts';
 import { fechaLocalDeUtc, horaLocalDeUtc, textoUtc } from '../../utils/fechas.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
 import { olvidarCartasEnviadas } from '../cartas/cartaMasterActual.ts';
@@ -29,9 +30,11 @@ import { leerMarca, quitarMarca } from './marcaDeRestaurada.ts';
 const AVISOS = 'avisos_tras_restaurar';
 
 /** A start that was cut short does it again, and nothing that fails here stops the restore. */
-export function ponerAlDiaLoRestaurado(db: Base): void {
+export function ponerAlDiaLoRestaurado(db: Base, restauracion: Restauracion): void {
   const copia = leerMarca(db);
   if (!copia) return;
+  // The start that put the copy in place may be the one that was cut.
+  restauracion.aplicada = true;
   const anterior = abrirAnterior(db);
   try {
     transaccion(db, () => {
