@@ -176,3 +176,23 @@ test('an allergy typed in other words warns on the product that holds it, and on
   expect(await lineas.filter({ hasText: 'Batido' }).count()).toBe(2);
   expect(await lineas.filter({ hasText: 'Contiene Lácteos' }).count()).toBe(1);
 });
+
+test('twenty-four products fit whole, and news lies over none of them nor over the fields of the order', async () => {
+  const { id } = await local.persona('Ana').lograr('POST', '/api/categorias', { nombre: 'Vinos' });
+  for (let i = 1; i <= 24; i++)
+    crearProducto(local.db, { categoria_id: id, nombre: `Tinto de la tierra ${i}`, precio: 300 });
+  pagina = await local.abrirVentana({ hasTouch: true });
+  await boton(pagina, 'Familia Vinos').tap();
+  const vinos = pagina.getByTitle('Añadir al pedido');
+  const ultimo = await vinos.last().boundingBox();
+  expect((ultimo?.y ?? 768) + (ultimo?.height ?? 0)).toBeLessThanOrEqual(768);
+  for (const numero_dia of [1, 2])
+    local.servidor.io.emit('pago:recibido', { pedido_id: numero_dia, numero_dia, importe: 300 });
+  await pagina.getByText('Pedido 2 pagado con QR').waitFor();
+  await vinos.first().tap();
+  await tocar('Lucía');
+  for (const campo of ['Destino del pedido', 'Mesa']) {
+    await boton(pagina, campo).tap();
+    await pagina.keyboard.press('Escape');
+  }
+});
