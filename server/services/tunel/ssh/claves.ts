@@ -5,7 +5,6 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
-  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -15,6 +14,7 @@ import { join } from 'node:path';
 import type { EstadoClaves } from '../../../../comun/tipos/tunel.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { enFila } from '../../../utils/enFila.ts';
+import { renombrarYa } from '../../copias/archivos.ts';
 import {
   type Ejecutar,
   ejecutarPrograma,
@@ -91,7 +91,7 @@ async function ponerPar(
   const taller = mkdtempSync(join(dir, '.tmp-'));
   try {
     await hacer(rutas(taller));
-    for (const nombre of [PRIVADA, PUBLICA]) renameSync(join(taller, nombre), join(dir, nombre));
+    for (const nombre of [PRIVADA, PUBLICA]) renombrarYa(join(taller, nombre), join(dir, nombre));
   } finally {
     rmSync(taller, { recursive: true, force: true });
   }
@@ -135,7 +135,7 @@ export async function restaurarPar(dir: string): Promise<{ restaurado: boolean }
     const destino = join(dir, nombre);
     if (existsSync(join(respaldo, nombre))) {
       await copiar(nombre, respaldo, `${destino}.restaurando`);
-      renameSync(`${destino}.restaurando`, destino);
+      renombrarYa(`${destino}.restaurando`, destino);
     } else rmSync(destino, { force: true });
   }
   descartarRespaldo(dir);

@@ -1,8 +1,9 @@
 // The central server's host key: read without trusting it, and pinned only when it is the expected one.
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FalloHostKey, ResultadoHostKey } from '../../../../comun/tipos/tunel.ts';
+import { renombrarYa } from '../../copias/archivos.ts';
 import { comoPuerto, RE_HOST } from '../ajustes.ts';
 import { comoOpciones, soloKnownHosts } from './argumentos.ts';
 import { rutas } from './claves.ts';
@@ -63,7 +64,7 @@ export async function prepararKnownHosts(
   const linea = `${port === 22 ? host : `[${host}]:${port}`} ssh-ed25519 ${vista.base64}\n`;
   mkdirSync(consulta.dir, { recursive: true });
   writeFileSync(`${archivo}.tmp`, linea, { mode: 0o600 });
-  renameSync(`${archivo}.tmp`, archivo);
+  renombrarYa(`${archivo}.tmp`, archivo);
   return { ok: true, huella: vista.huella };
 }
 
