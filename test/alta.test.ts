@@ -59,7 +59,8 @@ beforeEach(async () => {
           lanzarSsh(argumentos) {
             const ssh = new SshFingido(argumentos);
             procesos.push(ssh);
-            if (conLaSegunda && archivos().id_ed25519 === segunda.privada)
+            const negado = /listen port (\d+)/.exec(conLaSegunda)?.[1] ?? '';
+            if (conLaSegunda && archivos().id_ed25519 === segunda.privada && `${argumentos}`.includes(negado))
               queueMicrotask(() => ssh.morir(conLaSegunda));
             return ssh;
           },
@@ -254,6 +255,16 @@ test.each([
     expect([archivos().id_ed25519, archivos()['.anterior']]).toEqual([segunda.privada, undefined]);
   },
 );
+
+test('a link without a webhook port takes away the stored one that the central server refuses', async () => {
+  await pegar(primera, { webhook_remote_port: 20001 });
+  await hastaElFinal();
+  expect(getConfig(local.db, 'tunel_webhook_port')).toBe('20001');
+  conLaSegunda = 'remote port forwarding failed for listen port 20001';
+  await pegar(segunda);
+  expect(await hastaElFinal()).toMatchObject({ ok: true, error: null });
+  expect([getConfig(local.db, 'tunel_webhook_port'), archivos().id_ed25519]).toEqual(['', segunda.privada]);
+});
 
 test.each([[['restaurarPar']], [['instalarPar', 'restaurarPar']]])(
   'when undoing fails too it says so, and keeps the copy of the keys (%j fail)',

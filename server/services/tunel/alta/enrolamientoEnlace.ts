@@ -4,6 +4,7 @@ import { SIN_RECUPERAR } from '../../../../comun/alta.ts';
 import type { ErrorDeAlta, FalloHostKey, FinDeAlta, ProgresoAlta } from '../../../../comun/tipos/tunel.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { fueraDePeticion } from '../../../utils/segundoPlano.ts';
+import { setConfig } from '../../config/configService.ts';
 import { masterConfigurado } from '../enlaceMaster.ts';
 import type { Log } from '../logger.ts';
 import * as clavesReales from '../ssh/claves.ts';
@@ -127,9 +128,19 @@ export function crearEnrolador(dependencias: DependenciasEnrolador) {
     const seguir = prepararSeguimiento(dependencias, inicio, cierre.signal);
     await reiniciarTunel();
     seguir(op)
+      .then((tropiezo) => (sobraElWebhook(tropiezo, enlace) ? seguirSinWebhook(op) : tropiezo))
       .then((tropiezo) => (tropiezo ? fallar(op, tropiezo, anterior) : completar(op)))
       .catch((error) => falloInterno(op, error));
     return { ok: true, formato: 2, resumen, operacion: op.progreso() };
+  }
+
+  /** The port for webhooks that was stored before the link is not the central server's any more. */
+  async function seguirSinWebhook(op: Operacion): Promise<Tropiezo | undefined> {
+    setConfig(db, 'tunel_webhook_port', '');
+    log.info('el master ya no permite el puerto de webhooks guardado y el enlace no trae otro: se quita');
+    const seguir = prepararSeguimiento(dependencias, reloj.ahora(), cierre.signal);
+    await reiniciarTunel();
+    return seguir(op);
   }
 
   async function escribir({ clavePrivada, clavePublica, valores, resumen }: Enlace) {
@@ -221,6 +232,9 @@ export function crearEnrolador(dependencias: DependenciasEnrolador) {
     detener: (): void => cierre.abort(new Error('el programa se cierra')),
   };
 }
+
+const sobraElWebhook = (tropiezo: Tropiezo | undefined, { resumen }: Enlace): boolean =>
+  tropiezo?.causa === 'webhook_no_permitido' && !resumen.webhookPort;
 
 const falloAlGuardar = (error: Error): FalloDePaso => ({
   paso: 'aplicado',
