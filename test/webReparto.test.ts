@@ -79,6 +79,42 @@ test('an order reaches the delivery web when it leaves, and then each change in 
   }
 });
 
+test('an order that comes to cost nothing keeps its amount there, and only its state follows', async () => {
+  sinQr();
+  const enviado = mirar(await darDeAlta());
+  const luis = await ponerEnTurno('Luis');
+  const { id, items } = await aDomicilio(1, { direccion: `${'a'.repeat(299)}🍕` });
+  await sacar(id, luis);
+  expect(await enviado()).toMatchObject([['PUT 1', { importe: 8.5, direccion: 'a'.repeat(299) }]]);
+  await ana.lograr('POST', `/api/pedidos/${id}/items/${items[0]?.id}/invitacion`, { tipo: 'invitacion' });
+  expect(await enviado()).toEqual([]);
+  await ana.ponerEstado(id, 'cancelado');
+  expect(await enviado()).toMatchObject([['POST 1', { estado: 'cancelado' }]]);
+  expect(await enviado()).toEqual([]);
+});
+
+test("a driver's orders go under the id with which he can log in, also those sent before", async () => {
+  sinQr();
+  const central = await darDeAlta();
+  central.atender('PUT /api/slave/usuarios', () => ({ ok: true }));
+  const enviado = mirar(central);
+  const luis = await ponerEnTurno('Luis');
+  const eva = await activarUsuarios(local);
+  Object.assign(ana.cabeceras, eva.cabeceras);
+  const usuario = { nombre: 'Luis', rol: 'repartidor', pin: '2468', repartidor_id: luis };
+  const { id, uuid } = await eva.lograr('POST', '/api/usuarios', usuario);
+  await local.todoHecho();
+  await enLaCalle(luis);
+  expect(await enviado()).toMatchObject([['PUT 1', { repartidor: { id: uuid } }]]);
+
+  await eva.lograr('DELETE', `/api/usuarios/${id}`);
+  await eva.lograr('POST', WEB, { ...usuario, pin: '4444' });
+  await local.todoHecho();
+  expect(await enviado()).toEqual([
+    ['POST 1', { estado: 'en_reparto', repartidor: { id: `r${luis}`, nombre: 'Luis' } }],
+  ]);
+});
+
 test('the queue outlasts an outage with growing waits, and one refused order holds up no other', async () => {
   sinQr();
   const luis = await ponerEnTurno('Luis');

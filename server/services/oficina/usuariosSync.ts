@@ -7,6 +7,7 @@ import { enFila } from '../../utils/enFila.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import { enElActo, enSegundoPlano, intentar } from '../../utils/segundoPlano.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
+import { estaActivo, inicioJornadaUtc, marcarDesde } from '../reparto/marcasReparto.ts';
 import { masterConfigurado } from '../tunel/enlaceMaster.ts';
 import type { Log } from '../tunel/logger.ts';
 import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
@@ -82,6 +83,8 @@ export function crearUsuariosSync({ db, cliente, log }: Dependencias) {
       setConfig(db, 'usuarios_sync_rechazada', '');
       setConfig(db, 'usuarios_sync_enviados', JSON.stringify(usuarios.map(({ id }) => id)));
     });
+    // A driver's orders go under the id with which he can log in, and that may be another one now.
+    if (estaActivo(db)) marcarDesde(db, inicioJornadaUtc(Date.now()));
     anotar(null);
     return { enviados: usuarios.length };
   }
@@ -97,9 +100,15 @@ export function crearUsuariosSync({ db, cliente, log }: Dependencias) {
     intentarEnviar,
     encolarUsuario: (): void => enSegundoPlano('usuarios', intentarEnviar),
 
-    /** The only moment at which the PIN is at hand. In turns, so that of two PINs the later one stays. */
+    /**
+     * The only moment at which the PIN is at hand. In turns, so that of two PINs the later one stays. The hash of a
+     * replaced PIN never does.
+     */
     encolarPin({ uuid }: { uuid: string }, pin: string): void {
-      if (!actua()) return;
+      if (!actua()) {
+        db.sql.run`DELETE FROM usuarios_pin_master WHERE uuid = ${uuid}`;
+        return;
+      }
       calculando++;
       enElActo('usuarios', async () => {
         try {

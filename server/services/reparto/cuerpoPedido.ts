@@ -2,6 +2,7 @@
 import type { EstadoPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { isoDeUtc } from '../../utils/fechas.ts';
+import { recortar } from '../../utils/recortar.ts';
 
 const MAX_CENTIMOS = 1_000_000;
 const MAX_LINEAS = 100;
@@ -27,15 +28,18 @@ export interface CuerpoPedido {
   hora_pago?: string;
 }
 
-/** Null for an amount that the central server does not take. A payment link is made for this very amount. */
-export function cuerpoPedido(db: Base, pedido: PedidoCompleto, formaPago?: string): CuerpoPedido | null {
+/** Only with such an amount does the central server take an order whole. */
+export const importeAdmitido = ({ importe }: CuerpoPedido): boolean =>
+  importe > 0 && importe <= MAX_CENTIMOS / 100;
+
+/** A payment link is made for this very amount. */
+export function cuerpoPedido(db: Base, pedido: PedidoCompleto, formaPago?: string): CuerpoPedido {
   const centimos = pedido.pendiente || pedido.total;
-  if (centimos <= 0 || centimos > MAX_CENTIMOS) return null;
   const pagaCon = pedido.paga_con ?? 0;
   return {
     numero: String(pedido.numero_dia ?? pedido.id),
     repartidor: repartidorParaMaster(db, pedido.repartidor_id),
-    direccion: pedido.direccion?.slice(0, 300) || null,
+    direccion: recortar(pedido.direccion, 300) || null,
     importe: centimos / 100,
     forma_pago: formaPago ?? (tuvoEnlace(db, pedido.id) ? 'online' : (pedido.metodo_pago ?? 'efectivo')),
     estado: ESTADOS_DE_CALLE.includes(pedido.estado) ? pedido.estado : 'pendiente',
@@ -57,22 +61,41 @@ export function cuerpoPedido(db: Base, pedido: PedidoCompleto, formaPago?: strin
 export const tuvoEnlace = (db: Base, pedidoId: number): boolean =>
   !!db.sql.get`SELECT 1 FROM pagos_master WHERE pedido_id = ${pedidoId} LIMIT 1`;
 
-/** What the short update carries, and the rest, which only a full one can change. */
-export const partirCuerpo = ({ estado, repartidor, pagado, hora_pago, ...resto }: CuerpoPedido) => ({
+/** What the short update carries. */
+export type CuerpoCorto = Pick<CuerpoPedido, 'estado'> & {
+  [C in 'repartidor' | 'pagado' | 'hora_pago']?: CuerpoPedido[C] | undefined;
+};
+
+/** That, and the rest, which only a full update can change. */
+export const partirCuerpo = ({
+  estado,
+  repartidor,
+  pagado,
+  hora_pago,
+  ...resto
+}: CuerpoPedido): { corto: CuerpoCorto; resto: string } => ({
   corto: { estado, repartidor, pagado, hora_pago },
   resto: JSON.stringify(resto),
 });
 
-/** The id is the one under which he logs into the delivery web: his user's, or else his access's. */
+/**
+ * Under the id with which he can log into the delivery web: his user's, or else his access's. Nobody logs in with
+ * one that is switched off, or whose PIN the central server never got.
+ */
 function repartidorParaMaster(db: Base, repartidorId: number | null): CuerpoPedido['repartidor'] {
   if (!repartidorId) return null;
-  const persona =
-    db.sql.get<{ uuid: string; nombre: string }>`SELECT uuid, nombre FROM usuarios
-      WHERE repartidor_id = ${repartidorId} AND rol = 'repartidor' ORDER BY activo DESC, id` ??
-    db.sql.get<{ uuid?: string; nombre: string }>`SELECT nombre FROM repartidores WHERE id = ${repartidorId}`;
+  const identidad = db.sql.get<{ id: string; usuario: string | null }>`
+    SELECT u.uuid AS id, nombre AS usuario, activo AND pin_bcrypt IS NOT NULL AS entra, activo, u.id AS orden
+    FROM usuarios u LEFT JOIN usuarios_pin_master USING (uuid)
+    WHERE repartidor_id = ${repartidorId} AND rol = 'repartidor'
+    UNION ALL SELECT uuid, NULL, activo, 0, NULL FROM acceso_web_reparto WHERE repartidor_id = ${repartidorId}
+    ORDER BY entra DESC, activo DESC, orden NULLS LAST`;
+  const nombre =
+    identidad?.usuario ??
+    db.sql.get<{ nombre: string }>`SELECT nombre FROM repartidores WHERE id = ${repartidorId}`?.nombre;
   return {
-    id: persona?.uuid ?? `r${repartidorId}`,
-    nombre: recortar(persona?.nombre, 80) || `Repartidor ${repartidorId}`,
+    id: identidad?.id ?? `r${repartidorId}`,
+    nombre: recortar(nombre, 80) || `Repartidor ${repartidorId}`,
   };
 }
 
@@ -81,6 +104,3 @@ function clienteParaMaster({ cliente }: PedidoCompleto): CuerpoPedido['cliente']
   const telefono = /^[\d+ ()./-]{3,30}$/.exec(cliente?.telefono?.trim() ?? '')?.[0] ?? null;
   return nombre || telefono ? { nombre, telefono } : null;
 }
-
-const recortar = (texto: string | null | undefined, largo: number): string =>
-  (texto ?? '').trim().slice(0, largo);

@@ -7,9 +7,11 @@ import type { Log } from '../tunel/logger.ts';
 import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
 import type { ResultadoMaster } from '../tunel/protocolo/peticionMaster.ts';
 import {
+  type CuerpoCorto,
   type CuerpoPedido,
   cuerpoPedido,
   ESTADOS_DE_CALLE,
+  importeAdmitido,
   partirCuerpo,
   tuvoEnlace,
 } from './cuerpoPedido.ts';
@@ -41,12 +43,13 @@ export async function enviarPedido(
   // Payments mark orders of every type.
   const esDomicilio = db.sql.get`SELECT 1 FROM pedidos WHERE id = ${id} AND tipo = 'delivery'`;
   const pedido = esDomicilio && getPedidoCompleto(db, id);
-  if (!pedido)
-    return anterior && anterior.estado !== 'cancelado' ? cancelar(db, cliente, id, anterior) : 'omitido';
+  if (!pedido) return anterior ? soloElEstado(db, cliente, id, anterior, { estado: 'cancelado' }) : 'omitido';
 
   const toca = forzar || anterior || ESTADOS_DE_CALLE.includes(pedido.estado) || tuvoEnlace(db, id);
   const cuerpo = toca && cuerpoPedido(db, pedido, formaPago);
   if (!cuerpo || JSON.stringify(cuerpo) === JSON.stringify(anterior)) return 'omitido';
+  if (!importeAdmitido(cuerpo))
+    return anterior ? soloElEstado(db, cliente, id, anterior, partirCuerpo(cuerpo).corto) : 'omitido';
 
   const corta =
     anterior &&
@@ -71,16 +74,28 @@ const bastaElEstado = (antes: CuerpoPedido, ahora: CuerpoPedido): boolean =>
   !(antes.repartidor && !ahora.repartidor) &&
   !(antes.pagado && !ahora.pagado);
 
-/** The order is gone, or is no delivery any more. */
-async function cancelar(
+/**
+ * For an order that is gone, that is no delivery any more, or whose amount the central server does not take: the
+ * rest stays there as it was.
+ */
+async function soloElEstado(
   db: Base,
   cliente: DependenciasDeEnvio['cliente'],
   id: number,
   anterior: CuerpoPedido,
+  corto: CuerpoCorto,
 ): Promise<Envio> {
-  const resultado = await cliente.estadoPedidoReparto(id, { estado: 'cancelado' });
+  const { estado, repartidor, pagado, hora_pago } = corto;
+  const cuerpo = {
+    ...anterior,
+    estado,
+    ...(repartidor && { repartidor }),
+    ...(pagado && { pagado, hora_pago }),
+  };
+  if (JSON.stringify(cuerpo) === JSON.stringify(anterior)) return 'omitido';
+  const resultado = await cliente.estadoPedidoReparto(id, corto);
   if (!resultado.ok && resultado.status !== 404) return claseDe(resultado);
-  recordar(db, id, { ...anterior, estado: 'cancelado' });
+  recordar(db, id, cuerpo);
   return 'ok';
 }
 
