@@ -55,6 +55,25 @@ test('owners, managers and drivers go with a hash of their PIN, once for each ch
   ]);
 });
 
+test('whoever gets back a role that the central server knows goes with the PIN of now', async () => {
+  const eva = await activarUsuarios(local);
+  await contratar(local, eva, 'Leo', 'repartidor');
+  await local.todoHecho();
+  await eva.lograr('PUT', '/api/usuarios/2', { rol: 'caja' });
+  await eva.lograr('PUT', '/api/usuarios/2', { pin: '9876' });
+  await local.todoHecho();
+  await eva.lograr('PUT', '/api/usuarios/2', { rol: 'repartidor' });
+  await latido();
+  expect(compareSync('9876', listas().at(-1)?.[1]?.pin_hash ?? '')).toBe(true);
+
+  setConfig(local.db, 'usuarios_sync_master', 'no');
+  await eva.lograr('PUT', '/api/usuarios/2', { pin: '1357' });
+  setConfig(local.db, 'usuarios_sync_master', 'si');
+  await latido();
+  expect(listas().at(-1)?.[1]).toMatchObject({ nombre: 'Leo', activo: true });
+  expect(listas().at(-1)?.[1]).not.toHaveProperty('pin_hash');
+});
+
 test('a list that failed goes again, a refused one only when it changes, and every start sends it', async () => {
   darAcceso('Leo');
   const caido = central.atender(LISTA, () => negar(503, 'DOWN'));

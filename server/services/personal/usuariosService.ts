@@ -38,7 +38,7 @@ interface DatosDeUsuario {
   repartidor_id?: unknown;
 }
 
-/** Receives each new PIN of the roles that the central server knows, once; it is never stored in clear. */
+/** Receives, once, each new PIN that the central server is to know; it is never stored in clear. */
 export interface AlCambiarPin {
   onPin?: ((usuario: FilaUsuario, pin: string) => void) | undefined;
 }
@@ -199,6 +199,9 @@ function exigirDuenoActivo(db: Base): void {
     throw fallo('El primer usuario tiene que ser un dueño', 409);
 }
 
+/** Also of whoever has had such a role: he may get it back, and must not log in with the PIN of then. */
 function avisarPin(db: Base, { id, rol }: Usuario, pin: unknown, onPin: AlCambiarPin['onPin']): void {
-  if (ROLES_CON_PIN_EN_MASTER.includes(rol)) onPin?.(obtener(db, id), String(pin));
+  const usuario = obtener(db, id);
+  const conHash = db.sql.get`SELECT 1 FROM usuarios_pin_master WHERE uuid = ${usuario.uuid}`;
+  if (conHash || ROLES_CON_PIN_EN_MASTER.includes(rol)) onPin?.(usuario, String(pin));
 }
