@@ -23,22 +23,25 @@ test.each([
 });
 
 test.each([
-  ['12,5', 1250, 1250],
-  ['12.50', 1250, 1250],
-  [' 3 ', 300, 300],
-  ['-3', -300, -300],
-  ['−3', -300, -300],
-  [',5', 50, 50],
-  ['1.15', 115, 115],
-  ['', null, null],
-  ['  ', null, null],
-  ['1.234,50', null, 123],
-  ['12 €', null, 1200],
-  ['1e3', null, 100],
-  ['abc', null, null],
-])('«%s» is %s cents, and %s when only its beginning counts', (texto, entero, principio) => {
-  expect(centimosDeTexto(texto)).toBe(entero);
-  expect(centimosDeTexto(texto, { principio: true })).toBe(principio);
+  ['12,5', 1250],
+  ['12.50', 1250],
+  [' 3 ', 300],
+  ['-3', -300],
+  [',5', 50],
+  ['1.15', 115],
+  ['0,80 €', 80],
+  ['5 euros', 500],
+  ['1.200,00', 120_000],
+  ['1.234.567,89 €', 123_456_789],
+  ['1.200', null],
+  ['1,200', null],
+  ['0,805', null],
+  ['12 € y pico', null],
+  ['€', null],
+  ['', null],
+  ['abc', null],
+])('«%s» is %s cents', (texto, centimos) => {
+  expect(centimosDeTexto(texto)).toBe(centimos);
 });
 
 test('an amount outside its bounds is none', () => {

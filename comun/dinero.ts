@@ -1,5 +1,5 @@
 // Amounts are whole cents; euros exist only as text.
-import { numeroDeTexto } from './numeros.ts';
+import { type Limites, numeroDeTexto } from './numeros.ts';
 
 /** The most that one price may be, a million euros: sums of sales stay exact whatever is typed. */
 export const MAX_PRECIO = 100_000_000;
@@ -35,21 +35,18 @@ export const eurosSinSimbolo = (centimos: Centimos): string => enEuros(centimos)
 /** "1234,50 €": as messages write it, thousands never grouped. */
 export const eurosTexto = (centimos: Centimos): string => `${eurosSinSimbolo(centimos)} €`;
 
-interface LecturaDeEuros {
-  /** Reads the number at the beginning and ignores what follows it. */
-  principio?: boolean;
-  /** Bounds in cents; an amount outside them is none. */
-  min?: number;
-  max?: number;
-}
-
-/** Cents of a typed euro text, its first comma or its point being the decimal mark; null when it is no amount. */
+/** Cents of a typed euro text, with or without its «€»; null when it is no amount, or has parts of a cent. */
 export function centimosDeTexto(
   texto: string | null | undefined,
-  { principio = false, min = -Infinity, max = Infinity }: LecturaDeEuros = {},
+  { min = -Infinity, max = Infinity }: Limites = {},
 ): number | null {
-  const euros = numeroDeTexto(texto, { principio });
+  const importe = (texto ?? '').replace(/\s*(€|euros?)\s*$/i, '');
+  const euros = /[.,]\d{3,}$/.test(importe) ? null : numeroDeTexto(importe);
   if (euros === null) return null;
   const centimos = Math.round(euros * 100);
   return Number.isFinite(centimos) && centimos >= min && centimos <= max ? centimos || 0 : null;
 }
+
+/** What to say under a field of euros; nothing while it is blank or can be read. */
+export const errorDeImporte = (texto = ''): string | null =>
+  texto.trim() && centimosDeTexto(texto) === null ? 'Escribe un importe como 1200 o 1200,50.' : null;

@@ -1,18 +1,21 @@
 import { expect, test } from 'vitest';
-import { numeroDeTexto } from './numeros.ts';
-
-const LECTURAS = [{}, { principio: true }, { soloPunto: true }, { completo: true, min: 0 }];
+import { enteroDeTexto, numeroDeTexto } from './numeros.ts';
 
 test.each([
-  // Whole text, its beginning, point only, a count.
-  ['2,5', 2.5, 2.5, null, 2.5],
-  [' 2.5 ', 2.5, 2.5, 2.5, 2.5],
-  ['-3', -3, -3, -3, null],
-  [',5', 0.5, 0.5, null, null],
-  ['12 kg', null, 12, null, null],
-  ['1,2,3', null, 1.2, null, null],
-  ['1e3', null, 1, null, null],
-  ['', null, null, null, null],
-])('the typed text «%s»', (texto, ...esperados) => {
-  expect(LECTURAS.map((lectura) => numeroDeTexto(texto, lectura))).toEqual(esperados);
+  ['2,5', 2.5, null],
+  [' 2.5 ', 2.5, null],
+  ['−3', -3, -3],
+  ['+24', 24, 24],
+  [',5', 0.5, null],
+  ['0.125', 0.125, null],
+  ['1.200,5', 1200.5, null],
+  ['1.200.000', 1_200_000, 1_200_000],
+  // It could be 1200 or 1,2.
+  ['1.200', null, null],
+  ['1,200.5', null, null],
+  ['24 latas', null, null],
+  ['1e3', null, null],
+  ['', null, null],
+])('the typed text «%s»', (texto, numero, entero) => {
+  expect([numeroDeTexto(texto), enteroDeTexto(texto)]).toEqual([numero, entero]);
 });

@@ -19,6 +19,8 @@ interface PropsDeModal {
   titulo: ReactNode;
   /** Escape, a tap outside and, with `conCerrar`, the × of the head. Without it the dialog cannot be closed. */
   alCerrar?: () => void;
+  /** What Escape and a tap outside do, where that is not to close at once. */
+  alSalir?: () => void;
   /** Enter, where no button, form or text area takes it. */
   alAceptar?: () => void;
   /** Deaf to all of them: something is on its way that must not be left alone. */
@@ -53,12 +55,22 @@ const ENFOCABLES =
   'button:not(:disabled), input:not(:disabled), textarea:not(:disabled), a[href], [tabindex]:not([tabindex="-1"])';
 
 export function Modal(props: PropsDeModal) {
-  const { titulo, alCerrar, alAceptar, ocupado, conCerrar, conCancelar, etiqueta, pie } = props;
+  const {
+    titulo,
+    alCerrar,
+    alSalir = alCerrar,
+    alAceptar,
+    ocupado,
+    conCerrar,
+    conCancelar,
+    etiqueta,
+    pie,
+  } = props;
   const dialogo = useRef<HTMLDivElement>(null);
   const idTitulo = useId();
   const pulsadoFuera = useRef(false);
   const esPrimera = usarCapa({
-    alEscapar: ocupado ? undefined : alCerrar,
+    alEscapar: ocupado ? undefined : alSalir,
     alAceptar: ocupado ? undefined : alAceptar,
   });
   usarFocoDentro(dialogo, esPrimera);
@@ -76,7 +88,7 @@ export function Modal(props: PropsDeModal) {
       }}
       onClick={(evento) => {
         // Press and release both on the veil: dragging out of a field closes nothing.
-        if (pulsadoFuera.current && evento.target === evento.currentTarget && !ocupado) alCerrar?.();
+        if (pulsadoFuera.current && evento.target === evento.currentTarget && !ocupado) alSalir?.();
         noSubir(evento);
       }}
       onKeyDown={(evento) => {

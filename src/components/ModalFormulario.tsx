@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { clases } from '../utils/clases.ts';
+import { preguntar } from '../utils/preguntar.ts';
 import { Banda } from './Banda.tsx';
 import { Boton } from './Boton.tsx';
 import { alFinal, Modal } from './Modal.tsx';
@@ -14,6 +15,11 @@ interface PropsDeFormulario {
   /** What is typed can be sent. */
   listo: boolean;
   ocupado?: boolean;
+  /**
+   * Given by a long form: something was changed in it, which a tap outside must not throw away. Only its button sends
+   * it, never the on-screen keyboard.
+   */
+  editado?: boolean;
   ancho?: 'mayor';
   /** Why it was refused; it stands in the foot, and takes the place of the browser's own checks. */
   error?: string;
@@ -35,6 +41,7 @@ export function ModalFormulario({ titulo, enviar, listo, ocupado = false, ...pro
       conCancelar
       ocupado={ocupado}
       alCerrar={props.alCerrar}
+      alSalir={props.editado ? () => salirSinGuardar(props.alCerrar) : undefined}
       pie={
         <>
           {props.error && (
@@ -59,6 +66,7 @@ export function ModalFormulario({ titulo, enviar, listo, ocupado = false, ...pro
     >
       <form
         id={formulario}
+        data-solo-con-boton={props.editado !== undefined || undefined}
         noValidate={props.error !== undefined}
         className={clases(estilos.formulario, props.className)}
         onSubmit={(evento) => {
@@ -70,4 +78,14 @@ export function ModalFormulario({ titulo, enviar, listo, ocupado = false, ...pro
       </form>
     </Modal>
   );
+}
+
+async function salirSinGuardar(cerrar: () => void): Promise<void> {
+  const sigue = await preguntar({
+    titulo: '¿Cerrar sin guardar?',
+    texto: 'Se pierde lo que has cambiado aquí.',
+    seguir: 'Cerrar sin guardar',
+    volver: 'Seguir editando',
+  });
+  if (sigue) cerrar();
 }

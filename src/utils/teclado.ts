@@ -102,6 +102,7 @@ export function escribirValor(campo: CampoDeTexto, valor: string): void {
 
 /** Enter in a field presses the form's first submit button; a form without one is sent when it has no other field. */
 export function enviarComoIntro(formulario: HTMLFormElement): void {
+  if ('soloConBoton' in formulario.dataset) return;
   const controles = [...formulario.elements];
   const boton = controles.find((control) => control.matches('button[type=submit], button:not([type])'));
   if (boton instanceof HTMLElement) boton.click();

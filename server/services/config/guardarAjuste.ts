@@ -12,8 +12,8 @@ import { sincronizarTotalMesas, validarCantidadZona } from './mesasService.ts';
 
 type Valor = string | number | null | undefined;
 
-/** Amounts, counts and minutes; an empty one means its default. */
-const ENTEROS = /_(centimos|cantidad|minutos)$/;
+/** Amounts, counts, minutes and days; an empty one means its default. */
+const ENTEROS = /_(centimos|cantidad|minutos|dias)$/;
 
 /** Settings of the invoicing provider, of the tax register and of own invoicing. */
 export const pideClaveDeFacturas = (clave: string): boolean => /^(quaderno_|verifactu_|fact_)/.test(clave);
@@ -38,6 +38,9 @@ function comprobar(clave: string, valor: Valor): Valor {
   if (clave === CLAVE_FIN || clave === CLAVE_NOCHE) return validarHora(valor);
   if (clave === 'local_nif') return comprobarNif(valor);
   if (clave === 'iva_porcentaje') return comprobarIva(valor);
+  if (clave === 'url_publica') return comprobarUrlPublica(valor);
+  if (clave === 'backup_retener_dias' && /^0+$/.test(texto(valor)))
+    throw fallo('Tiene que ser 1 o más.', 400);
   if (CLAVES_ZONAS.includes(clave)) return validarCantidadZona(valor);
   if (ENTEROS.test(clave) && !/^\d*$/.test(texto(valor))) throw fallo('Escribe un número entero.', 400);
   return valor;
@@ -59,6 +62,14 @@ function comprobarIva(valor: Valor): string {
     throw fallo(`El IVA tiene que estar entre 0 y ${MAX_IVA}`, 400);
   }
   return iva;
+}
+
+/** Customers' phones open it: without its beginning the payment QR would be no link. */
+function comprobarUrlPublica(valor: Valor): Valor {
+  if (texto(valor) !== '' && !/^https?:\/\/[^/\s]/i.test(texto(valor))) {
+    throw fallo('La URL pública tiene que empezar por https:// o http://', 400);
+  }
+  return valor;
 }
 
 function comprobarNif(valor: Valor): string {

@@ -1,5 +1,5 @@
 // The one intake of both voice agents: it reads what they send and hands an order to its creation.
-import { centimosDeTexto, MAX_PRECIO } from '../../../comun/dinero.ts';
+import { MAX_PRECIO } from '../../../comun/dinero.ts';
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
@@ -10,6 +10,7 @@ import { createPedido } from '../pedidos/crearPedido.ts';
 import { leerLineas } from '../pedidos/lineaNueva.ts';
 import { extraerTexto } from '../pedidos/textoDeVoz.ts';
 import { sinAcentos } from './catalogoDeVoz.ts';
+import { centimosDeVoz } from './importeDeVoz.ts';
 import { esTelefono } from './llamadaEntrante.ts';
 import { corregirMenusDeVoz, type LineaDeAgente } from './menuDeVoz.ts';
 import { crearPedidoVoz } from './pedidosVoz.ts';
@@ -72,7 +73,7 @@ function crearConItems(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada):
     tipo,
     mesa_numero: args.mesa_numero,
     cliente: { nombre: extraerTexto(args.nombre_cliente), telefono: telefonoDe(cuerpo, opciones) },
-    total_agente: centimosDeTexto(String(args.precio_total ?? ''), { min: -MAX_PRECIO, max: MAX_PRECIO }),
+    total_agente: centimosDeVoz(args.precio_total, { min: -MAX_PRECIO, max: MAX_PRECIO }),
     notas: notas.filter(Boolean).join(' · '),
     direccion: args.direccion,
     origen: 'retell',

@@ -1,5 +1,5 @@
 // An order that a voice agent sends in words, with a total that it worked out itself.
-import { centimosDeTexto, MAX_PRECIO } from '../../../comun/dinero.ts';
+import { MAX_PRECIO } from '../../../comun/dinero.ts';
 import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { textoOpcional } from '../../utils/entradas.ts';
@@ -14,6 +14,7 @@ import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
 import { dividirEnPlatos, extraerTexto, type Plato, textoDeDireccion } from '../pedidos/textoDeVoz.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
+import { centimosDeVoz } from './importeDeVoz.ts';
 import { buscarCliente } from './llamadaEntrante.ts';
 
 interface DatosDeVoz {
@@ -36,8 +37,7 @@ export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
   const platos = dividirEnPlatos(datos.pedidoTexto);
   if (!platos.length) throw fallo('falta la descripción del pedido (campo "pedido")', 400);
   // "12,50", 12.5 and "12,50 €" are the same; what is no price counts as nothing.
-  const total =
-    centimosDeTexto(String(datos.precioTotal ?? ''), { principio: true, min: 0, max: MAX_PRECIO }) ?? 0;
+  const total = centimosDeVoz(datos.precioTotal, { principio: true, min: 0, max: MAX_PRECIO }) ?? 0;
   const llamada = textoOpcional(datos.vozLlamadaId, 'vozLlamadaId');
   return transaccion(db, () => {
     const direccion = textoDeDireccion(datos.direccion) || null;

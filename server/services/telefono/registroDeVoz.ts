@@ -1,6 +1,6 @@
 // The own voice's order: one for each call, however often the engine repeats it. Refusals and warnings are
 // sentences for the voice model, which reads them to the caller.
-import { centimosDeTexto, eurosTexto } from '../../../comun/dinero.ts';
+import { eurosTexto } from '../../../comun/dinero.ts';
 import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, esFalloDeRestriccion, transaccion } from '../../db/sqlite.ts';
 import { sinValor } from '../../utils/entradas.ts';
@@ -10,6 +10,7 @@ import { intentar } from '../../utils/segundoPlano.ts';
 import { importeCargosAutomaticos } from '../pedidos/cargosAutomaticos.ts';
 import { textoDeDireccion } from '../pedidos/textoDeVoz.ts';
 import { productosParaEstimar } from './catalogoDeVoz.ts';
+import { centimosDeVoz } from './importeDeVoz.ts';
 import { convertirPedidoEnItems } from './lineasDeVoz.ts';
 import { argumentosDe, crearPedidoDeAgente, tipoDeAgente, traeItems } from './pedidoDeVoz.ts';
 import type { TelefonosDeLlamada } from './telefonosDeLlamada.ts';
@@ -135,7 +136,7 @@ function leerEncargo(
 }
 
 const precioDelAgente = ({ precio_total }: Registro): number | null =>
-  centimosDeTexto(String(precio_total ?? ''), { min: 0, max: MAX_PRECIO_DEL_AGENTE });
+  centimosDeVoz(precio_total, { min: 0, max: MAX_PRECIO_DEL_AGENTE });
 
 const avisoDeTotal = (total: number, delAgente: number | null): string =>
   delAgente === null || delAgente === total

@@ -1,4 +1,4 @@
-import { errorDeEfectivo } from '../../utils/caja/efectivoEscrito.ts';
+import { errorDeImporte } from '../../../comun/dinero.ts';
 import { Campo } from '../Campo.tsx';
 import { EntradaNumero } from '../EntradaNumero.tsx';
 
@@ -10,7 +10,7 @@ interface PropsDeImporte {
 
 /** An amount of cash, which says when it cannot be read. */
 export function CampoImporte({ rotulo, ...entrada }: PropsDeImporte) {
-  const error = errorDeEfectivo(entrada.value);
+  const error = errorDeImporte(entrada.value);
   return (
     <Campo rotulo={rotulo} error={error}>
       <EntradaNumero

@@ -1,8 +1,7 @@
 import { Banknote } from 'lucide-react';
 import { useState } from 'react';
-import { formatoEuros } from '../../../comun/dinero.ts';
+import { centimosDeTexto, formatoEuros } from '../../../comun/dinero.ts';
 import type { AperturaHecha, TipoApertura } from '../../../comun/tipos/caja.ts';
-import { centimosDeEfectivo } from '../../utils/caja/efectivoEscrito.ts';
 import { usarMotivosCaja, usarNombresPersonal, usarProveedores } from '../../utils/caja/listasDeCaja.ts';
 import {
   avisoEfectivoProveedor,
@@ -79,7 +78,7 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
   const repartidores = usarDatos((api) => api.getRepartidores()).datos?.repartidores ?? [];
 
   const conDinero = tipo !== 'sin_movimiento';
-  const importe = centimosDeEfectivo(importeTexto);
+  const importe = centimosDeTexto(importeTexto);
   const esRepartidor = conDinero && destino.categoria === 'repartidor';
   const quien = esRepartidor
     ? (repartidores.find(({ id }) => id === repartidorDeDestino(destino))?.nombre ?? '')

@@ -20,18 +20,20 @@ export function ModalReponer({
 }: PropsDeReponer) {
   const [texto, ponerTexto] = useState('100');
   const { ocupado, error, ejecutar } = usarAccion();
-  const unidades = numeroDeTexto(texto, { soloPunto: true }) ?? 0;
+  const unidades = numeroDeTexto(texto.trim() || '0');
   return (
     <ModalFormulario
       {...{ ocupado, alCerrar }}
       titulo="Reponer"
       enviar="Reponer"
-      listo={unidades !== 0}
-      alEnviar={() => ejecutar(() => clienteApi.ajustarStockProducto(id, unidades).then(() => alTerminar()))}
+      listo={Boolean(unidades)}
+      alEnviar={() =>
+        ejecutar(() => clienteApi.ajustarStockProducto(id, unidades ?? 0).then(() => alTerminar()))
+      }
     >
       <Campo
         rotulo={`Unidades a añadir al stock de "${nombre}" (stock actual: ${stock_actual ?? 0}). Usa un número negativo para descontar.`}
-        error={error}
+        error={unidades === null ? 'Escribe un número, como 24 o -3.' : error}
       >
         <EntradaNumero
           entero

@@ -3,6 +3,7 @@ import { Boton } from '../../components/Boton.tsx';
 import { Reordenable } from '../../components/Reordenable.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
 import { usarOpcionApp } from '../../utils/ajustes/opcionesApp.ts';
+import { CARTAS_CANAL, familiaEnCarta, productoEnCarta } from '../../utils/catalogo/cartasDeCanal.ts';
 import { clases } from '../../utils/clases.ts';
 import { preguntar } from '../../utils/preguntar.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
@@ -23,7 +24,7 @@ interface PropsDePanel {
 
 /** The products that the chosen family has in the open menu. */
 export function PanelProductos({ catalogo, avisos, conStock, abrir }: PropsDePanel) {
-  const { familias, familia, productos, cocinas } = catalogo;
+  const { carta, familias, familia, productos, cocinas } = catalogo;
   const pequenas = usarOpcionApp('app_productos_pequenos');
   const cambiar = (trabajo: Promise<unknown>) =>
     avisos.intentar(() => trabajo.then(catalogo.recargarProductos));
@@ -33,8 +34,19 @@ export function PanelProductos({ catalogo, avisos, conStock, abrir }: PropsDePan
       cambiar(clienteApi.toggleDisponible(id, !disponible)),
     cambiarCocina: ({ id }: ProductoCompleto, cocina: CocinaElegida) =>
       cambiar(clienteApi.updateProducto(id, { cocina })),
-    async borrar({ id, nombre }: ProductoCompleto) {
-      if (await preguntar({ titulo: `¿Eliminar "${nombre}"?`, seguir: 'Eliminar' })) {
+    async borrar(producto: ProductoCompleto) {
+      const { id, nombre } = producto;
+      const otras = CARTAS_CANAL.filter(
+        (otra) =>
+          otra.id !== carta &&
+          familia &&
+          familiaEnCarta(otra.id, familia) &&
+          productoEnCarta(otra.id, producto),
+      );
+      const texto = otras.length
+        ? `Se elimina también de las otras cartas en las que está: ${otras.map(({ titulo }) => titulo).join(', ')}.`
+        : undefined;
+      if (await preguntar({ titulo: `¿Eliminar "${nombre}"?`, texto, seguir: 'Eliminar' })) {
         await cambiar(clienteApi.deleteProducto(id));
       }
     },

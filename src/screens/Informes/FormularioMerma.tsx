@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { centimosDeTexto } from '../../../comun/dinero.ts';
 import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
+import { numeroDeTexto } from '../../../comun/numeros.ts';
 import { Boton } from '../../components/Boton.tsx';
 import { Campo, Entrada } from '../../components/Campo.tsx';
 import { EntradaNumero } from '../../components/EntradaNumero.tsx';
@@ -30,8 +31,9 @@ export function FormularioMerma({ motivos, alRegistrar, alFallar }: PropsDeMerma
   async function registrar() {
     const valor = textos.valor.trim() ? centimosDeTexto(textos.valor, { min: 0 }) : undefined;
     if (valor === null) return alFallar('El valor por unidad debe ser un número en euros (p.ej. 1.50)');
+    const cantidad = numeroDeTexto(textos.cantidad);
+    if (cantidad === null) return alFallar('La cantidad debe ser un número (p.ej. 2)');
     const que = productoId ? { producto_id: productoId } : { concepto: textos.concepto };
-    const cantidad = Number(textos.cantidad.replace(',', '.'));
     try {
       await clienteApi.crearMerma({ ...que, cantidad, motivo, valor, nota: textos.nota });
       ponerTextos(EN_BLANCO);

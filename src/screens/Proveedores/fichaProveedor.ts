@@ -1,6 +1,7 @@
 // A supplier's sheet as it is typed, searched and judged.
 import { centimosDeTexto, eurosSinSimbolo } from '../../../comun/dinero.ts';
 import { clave } from '../../../comun/nombres.ts';
+import { numeroDeTexto } from '../../../comun/numeros.ts';
 import {
   FORMAS_PAGO_PROVEEDOR,
   type NuevoProveedor,
@@ -70,21 +71,19 @@ export const proveedorDeFormulario = (formulario: FormularioProveedor): NuevoPro
   plazo_pago_dias: leerPlazo(formulario.plazo_pago_dias),
 });
 
-/** Points group thousands only in an amount that has a comma. */
 function leerPedidoMinimo(texto: string): number | null {
-  const escrito = texto.replace(/[\s€]/g, '');
-  if (!escrito) return null;
-  const importe = escrito.includes(',') ? escrito.replaceAll('.', '').replace(',', '.') : escrito;
-  if (!/^\d+(\.\d{1,2})?$/.test(importe))
-    throw new Error('El pedido mínimo debe ser un importe, por ejemplo 60 o 60,50');
-  return centimosDeTexto(importe);
+  if (!texto.trim()) return null;
+  const importe = centimosDeTexto(texto, { min: 0 });
+  if (importe === null) throw new Error('El pedido mínimo debe ser un importe, por ejemplo 60 o 60,50');
+  return importe;
 }
 
 /** What is no number would travel as null, and empty the stored term without a word. */
 function leerPlazo(texto: string): number | null {
   if (!texto.trim()) return null;
-  if (!Number.isFinite(Number(texto))) throw new Error('El plazo de pago debe ser un número de días');
-  return Number(texto);
+  const dias = numeroDeTexto(texto);
+  if (dias === null) throw new Error('El plazo de pago debe ser un número de días');
+  return dias;
 }
 
 export const nombreFormaPagoProveedor = (forma: string): string =>

@@ -15,7 +15,7 @@ export function FormularioExtra({ onAddExtra }: { onAddExtra(concepto: string, i
 
   function anadir(evento: FormEvent) {
     evento.preventDefault();
-    const importe = centimosDeTexto(euros, { principio: true, min: 1 });
+    const importe = centimosDeTexto(euros, { min: 1 });
     if (!concepto.trim() || importe === null) {
       ponerError('Escribe el concepto y un importe mayor que cero');
       return;

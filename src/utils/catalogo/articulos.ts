@@ -82,7 +82,7 @@ export const textoStock = ({ stock, unidad }: Pick<ArticuloStock, 'stock' | 'uni
 const MAX_CANTIDAD = 1_000_000_000;
 
 export const cantidadDeTexto = (texto: string, conNegativos: boolean): number | null =>
-  numeroDeTexto(texto, { completo: true, min: conNegativos ? -MAX_CANTIDAD : 0, max: MAX_CANTIDAD });
+  numeroDeTexto(texto, { min: conNegativos ? -MAX_CANTIDAD : 0, max: MAX_CANTIDAD });
 
 type Articulos = readonly NombreDeArticulo[];
 

@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest';
 import {
-  centimosDeEuros,
-  centimosONulo,
   condicionInicial,
   eurosEditables,
   eurosEditablesONulo,
@@ -11,16 +9,6 @@ import {
   titulosAGuardar,
   unirListas,
 } from './editorCarta.ts';
-
-test.each([
-  ['', 0, null],
-  ['1,5', 150, 150],
-  ['0', 0, 0],
-  ['-2', -200, null],
-  ['gratis', 0, null],
-])('a typed price «%s»', (texto, centimos, oNulo) => {
-  expect([centimosDeEuros(texto), centimosONulo(texto)]).toEqual([centimos, oNulo]);
-});
 
 test('what a form shows and saves', () => {
   expect([150, 0, null].map(eurosEditables)).toEqual(['1,5', '', '']);

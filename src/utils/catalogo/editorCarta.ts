@@ -1,7 +1,7 @@
 // The forms of the menu editor: its working copies, what it reads out of them, and its money texts.
-import { centimosDeTexto } from '../../../comun/dinero.ts';
 import { esGrupoExtras as esTituloExtras } from '../../../comun/extras.ts';
 import { clave, colapsar } from '../../../comun/nombres.ts';
+import { enteroDeTexto } from '../../../comun/numeros.ts';
 import type { PasoFijo, TitulosPasos } from '../../../comun/tipos/producto.ts';
 import { CLAVES, MAX_TITULO } from '../../../comun/titulosPasos.ts';
 import { pluralizar } from '../pluralizar.ts';
@@ -59,8 +59,11 @@ export const conContenido = ({ texto, producto_id }: OpcionEnEditor): boolean =>
 /** Groups without it are not saved. */
 export const grupoConOpciones = ({ opciones }: GrupoEnEditor): boolean => opciones.some(conContenido);
 
+/** How many options may be chosen: one where nothing is typed, null where it cannot be read. */
+export const maximoDeTexto = (texto: string): number | null => enteroDeTexto(texto.trim() || '1', { min: 1 });
+
 export function resumenGrupo({ obligatorio, opciones, max_selecciones }: GrupoEnEditor) {
-  const maximo = Number.parseInt(max_selecciones, 10) || 1;
+  const maximo = maximoDeTexto(max_selecciones) ?? 1;
   return {
     obligatorio,
     opciones: opciones.filter(conContenido).length,
@@ -129,9 +132,5 @@ export const eurosEditables = (centimos: number | null | undefined): string =>
 /** As `eurosEditables`, where 0 is a price of its own. */
 export const eurosEditablesONulo = (centimos: number | null | undefined): string =>
   centimos === 0 ? '0' : eurosEditables(centimos);
-
-export const centimosDeEuros = (texto: string): number => centimosDeTexto(texto) ?? 0;
-
-export const centimosONulo = (texto: string): number | null => centimosDeTexto(texto, { min: 0 });
 
 export const textoProductos = (n: number): string => pluralizar(n, 'producto', 'productos');

@@ -5,7 +5,7 @@ import { clave, nombreDeCopia, sinMarcaDeCopia } from '../../../comun/nombres.ts
 import type { ExtraOfrecido } from '../../../comun/tipos/extras.ts';
 import type { GrupoAGuardar, GrupoDeProducto, PasoFijo } from '../../../comun/tipos/producto.ts';
 import { NINGUNO } from '../../../comun/tipos/stock.ts';
-import { type GrupoEnEditor, grupoConOpciones, idLocal, resumenGrupo } from './editorCarta.ts';
+import { type GrupoEnEditor, grupoConOpciones, idLocal, maximoDeTexto } from './editorCarta.ts';
 import type { Secuencia } from './ordenPasos.ts';
 
 export const eurosConPunto = (centimos: number): string => (centimos / 100).toFixed(2);
@@ -70,7 +70,10 @@ function leerGrupo(grupo: GrupoEnEditor, anteriores: GrupoEnEditor[]): GrupoAGua
       : 'Hay un paso sin nombre y sin opciones: complétalo (nombre del paso y al menos una opción) o quítalo con la X';
   }
   if (!nombre) return 'Cada paso con opciones necesita un nombre (p.ej. "Bebida")';
-  const aGuardar = { uid, nombre, obligatorio, max_selecciones: resumenGrupo(grupo).hasta ?? 1, opciones };
+  const max_selecciones = maximoDeTexto(grupo.max_selecciones);
+  if (max_selecciones === null)
+    return `En el paso «${nombre}», «Elegir hasta» debe ser un número entero de 1 en adelante`;
+  const aGuardar = { uid, nombre, obligatorio, max_selecciones, opciones };
   if (!soloSi) return aGuardar;
   const anterior = anteriores.find(({ _id }) => _id === soloSi.grupoId);
   const opcion = anterior?.opciones.find(({ _id }) => _id === soloSi.opcionId)?.texto.trim();

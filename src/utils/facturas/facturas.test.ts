@@ -9,7 +9,7 @@ test.each<[Partial<FilaEscrita>, object | undefined, string]>([
   [{ precio: '12.10', descuento: '1', iva: '21' }, { total: 1110, base: 917, cuota: 193 }, ''],
   [{ cantidad: '1,5', precio: '2' }, { cantidad: 1.5, total: 300 }, ''],
   [{ precio: '1', descuento: '2' }, { total: -100 }, 'En la línea 1 el descuento es mayor que el importe'],
-  [{ precio: '1.200,00' }, undefined, 'El precio de la línea 1 no es válido'],
+  [{ precio: '1.200' }, undefined, 'El precio de la línea 1 no es válido'],
   [{ precio: '1', cantidad: '0' }, undefined, 'La cantidad de la línea 1 no es válida'],
   [{ precio: '1', descuento: '-1' }, undefined, 'El descuento de la línea 1 no es válido'],
   [{ descripcion: ' ', precio: '1' }, undefined, 'La línea 1 no tiene descripción'],

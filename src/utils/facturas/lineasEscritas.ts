@@ -2,6 +2,7 @@
 import { calcularLinea, MAX_IVA } from '../../../comun/calculoFactura.ts';
 import { centimosDeTexto, eurosSinSimbolo } from '../../../comun/dinero.ts';
 import { colapsar } from '../../../comun/nombres.ts';
+import { numeroDeTexto } from '../../../comun/numeros.ts';
 import { conComa } from '../../../comun/textosFactura.ts';
 import type { LineaEscrita, LineaFactura } from '../../../comun/tipos/factura.ts';
 
@@ -43,13 +44,12 @@ export function validarLineasFactura(filas: readonly FilaEscrita[]): {
 
 function leerFila(fila: FilaEscrita, n: number): { linea?: LineaFactura; error?: string } {
   const descripcion = colapsar(fila.descripcion);
-  const cantidad = Number(fila.cantidad.replace(',', '.'));
+  const cantidad = numeroDeTexto(fila.cantidad) ?? 0;
   const precio_unitario = centimosDeTexto(fila.precio);
   const descuento = fila.descuento.trim() ? centimosDeTexto(fila.descuento, { min: 0 }) : 0;
   const iva_porcentaje = Number(fila.iva);
   if (!descripcion) return { error: `La línea ${n} no tiene descripción` };
-  if (!(cantidad > 0 && Number.isFinite(cantidad)))
-    return { error: `La cantidad de la línea ${n} no es válida` };
+  if (cantidad <= 0) return { error: `La cantidad de la línea ${n} no es válida` };
   if (precio_unitario === null) return { error: `El precio de la línea ${n} no es válido` };
   if (descuento === null) return { error: `El descuento de la línea ${n} no es válido` };
   if (!(iva_porcentaje >= 0 && iva_porcentaje <= MAX_IVA))

@@ -1,12 +1,11 @@
 import { useState } from 'react';
-import { eurosSinSimbolo, formatoEuros } from '../../../../comun/dinero.ts';
+import { errorDeImporte, eurosSinSimbolo, formatoEuros } from '../../../../comun/dinero.ts';
 import type { PeriodoPendiente } from '../../../../comun/tipos/caja.ts';
 import { BandaDeError } from '../../../components/BandaDeError.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { Entrada } from '../../../components/Campo.tsx';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { type Columna, Tabla } from '../../../components/Tabla.tsx';
-import { errorDeEfectivo } from '../../../utils/caja/efectivoEscrito.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { usarError } from '../../../utils/usarError.ts';
@@ -210,7 +209,7 @@ function columnasDe(
               className={estilos.contado}
               aria-label={`Efectivo contado de ${nombre}`}
               placeholder={actividad ? '0,00' : 'Sin movimientos'}
-              error={errorDeEfectivo(tecleado.contado)}
+              error={errorDeImporte(tecleado.contado)}
               value={tecleado.contado ?? ''}
               onChange={(texto) => teclear(periodo, { contado: texto, conteo: undefined })}
             />

@@ -1,11 +1,10 @@
 import { useRef, useState } from 'react';
-import { eurosSinSimbolo, formatoEuros } from '../../../../comun/dinero.ts';
+import { centimosDeTexto, eurosSinSimbolo, formatoEuros } from '../../../../comun/dinero.ts';
 import type { PeriodoPendiente } from '../../../../comun/tipos/caja.ts';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { CampoImporte } from '../../../components/caja/CampoImporte.tsx';
 import { Grupo } from '../../../components/Grupo.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
-import { centimosDeEfectivo } from '../../../utils/caja/efectivoEscrito.ts';
 import { mensajeDeError } from '../../../utils/errores.ts';
 import { recordarEstado } from '../../../utils/memoria.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
@@ -59,7 +58,7 @@ export function CierreCaja({
   const cambiar = (cambio: Partial<Conteo>) => guardar({ ...conteo, ...cambio, clave });
   const leido = leerConteo(conteo);
   const sumado = leido.algo && leido.mal.length === 0 ? leido.contado : null;
-  const contado = contando ? sumado : centimosDeEfectivo(totalTexto);
+  const contado = contando ? sumado : centimosDeTexto(totalTexto);
   const fondo = centimosOCero(fondoTexto);
   const esperado = fondo === null ? null : esperadoDe(pendiente, fondo);
   const diferencia = contado === null || esperado === null ? null : contado - esperado;

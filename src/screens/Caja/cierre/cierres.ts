@@ -1,13 +1,12 @@
 // What is sent to close tills, worked out from their days and from what was typed.
 
-import { eurosSinSimbolo } from '../../../../comun/dinero.ts';
+import { centimosDeTexto, eurosSinSimbolo } from '../../../../comun/dinero.ts';
 import type {
   CierreConDetalle,
   DiaDeCaja,
   NuevoCierre,
   PeriodoPendiente,
 } from '../../../../comun/tipos/caja.ts';
-import { centimosDeEfectivo } from '../../../utils/caja/efectivoEscrito.ts';
 import { efectivoEsperado } from '../../../utils/caja/movimientosCaja.ts';
 import { sumar } from '../textosCaja.ts';
 import { type Conteo, centimosOCero, leerConteo } from './recuento.ts';
@@ -56,7 +55,7 @@ export function estadoCajaParaCierre(dia: DiaDeCaja, tecleados: Readonly<Record<
   }
   const { resumen, salidas, entradas, entregas, aperturas } = periodo;
   const fondo = centimosOCero(fondoTexto);
-  const contado = centimosDeEfectivo(tecleado.contado);
+  const contado = centimosDeTexto(tecleado.contado);
   const esperado = fondo === null ? null : esperadoDe(periodo, fondo);
   return {
     ...fila,

@@ -1,8 +1,7 @@
 // A count by notes and coins as it is typed. Face values and amounts are cents.
 
-import { eurosSinSimbolo, eurosTexto } from '../../../../comun/dinero.ts';
+import { centimosDeTexto, eurosSinSimbolo, eurosTexto } from '../../../../comun/dinero.ts';
 import { BILLETES, MONEDAS, type PeriodoPendiente, type Recuento } from '../../../../comun/tipos/caja.ts';
-import { centimosDeEfectivo } from '../../../utils/caja/efectivoEscrito.ts';
 
 /** Face value to the text of its field. */
 export type Escrito = Readonly<Record<number, string>>;
@@ -67,7 +66,7 @@ export const unidadesContadas = (texto = ''): number | null =>
   /^\d{0,5}$/.test(texto.trim()) ? Number(texto) : null;
 
 /** A blank amount is 0; one that cannot be read is null. */
-export const centimosOCero = (texto: string): number | null => (texto.trim() ? centimosDeEfectivo(texto) : 0);
+export const centimosOCero = (texto: string): number | null => (texto.trim() ? centimosDeTexto(texto) : 0);
 
 export const textoValorCaja = (valor: number): string =>
   valor >= 100 ? `${valor / 100} €` : eurosTexto(valor);

@@ -1,6 +1,6 @@
 import { Printer } from 'lucide-react';
 import { useState } from 'react';
-import { eurosSinSimbolo } from '../../../../comun/dinero.ts';
+import { centimosDeTexto, eurosSinSimbolo } from '../../../../comun/dinero.ts';
 import type { MovimientoAnotado, TipoMovimiento } from '../../../../comun/tipos/caja.ts';
 import { TODAS } from '../../../../comun/tipos/equipo.ts';
 import { Banda } from '../../../components/Banda.tsx';
@@ -11,7 +11,6 @@ import { CampoQuien } from '../../../components/caja/CampoQuien.tsx';
 import { SelectorDestinoMovimiento } from '../../../components/caja/SelectorDestinoMovimiento.tsx';
 import { Modal } from '../../../components/Modal.tsx';
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
-import { centimosDeEfectivo } from '../../../utils/caja/efectivoEscrito.ts';
 import { usarMotivosCaja, usarNombresPersonal, usarProveedores } from '../../../utils/caja/listasDeCaja.ts';
 import {
   avisoEfectivoProveedor,
@@ -66,7 +65,7 @@ export function ModalMovimiento({ tipo, caja, cajas, onAnotado, onCerrar }: Prop
     tipo === 'entrada' ? repartidores.find(({ id }) => id === repartidorDeDestino(destino)) : undefined;
   const importeTexto =
     escrito ?? (entrega && entrega.a_entregar > 0 ? eurosSinSimbolo(entrega.a_entregar) : '');
-  const importe = centimosDeEfectivo(importeTexto) ?? 0;
+  const importe = centimosDeTexto(importeTexto) ?? 0;
   const cuenta = entrega && cuentaDeRepartidor(entrega, importe);
   const pasaDelLimite = tipo === 'salida' && avisoEfectivoProveedor(destino, importe);
   const verbo = tipo === 'entrada' ? 'mete' : 'saca';

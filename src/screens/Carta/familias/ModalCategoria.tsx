@@ -7,6 +7,7 @@ import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
+import { esIgual, soloLoCambiado } from '../../../utils/cambios.ts';
 import { canalesFamiliaNueva } from '../../../utils/catalogo/cartasDeCanal.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
@@ -23,7 +24,8 @@ interface PropsDeCategoria {
 }
 
 export function ModalCategoria({ familia, carta, alGuardar, alCerrar }: PropsDeCategoria) {
-  const [ficha, ponerFicha] = useState(() => fichaDeFamilia(familia));
+  const [inicial] = useState(() => fichaDeFamilia(familia));
+  const [ficha, ponerFicha] = useState(inicial);
   const cambiar = (cambio: Partial<typeof ficha>) => ponerFicha({ ...ficha, ...cambio });
   const { ocupado, error, ejecutar } = usarAccion();
   /** A new family takes two requests: when the second fails, trying again must not make another one. */
@@ -31,7 +33,10 @@ export function ModalCategoria({ familia, carta, alGuardar, alCerrar }: PropsDeC
 
   async function guardar(): Promise<number> {
     const cuerpo = cuerpoDeFamilia(ficha);
-    if (familia) return (await clienteApi.updateCategoria(familia.id, cuerpo)).id;
+    if (familia) {
+      const cambios = soloLoCambiado(cuerpo, cuerpoDeFamilia(inicial));
+      return (await clienteApi.updateCategoria(familia.id, cambios)).id;
+    }
     creada.current ??= { id: (await clienteApi.createCategoria(cuerpo)).id, ficha };
     const { id, ficha: enviada } = creada.current;
     const canales = canalesFamiliaNueva(carta);
@@ -46,6 +51,7 @@ export function ModalCategoria({ familia, carta, alGuardar, alCerrar }: PropsDeC
       ancho="mayor"
       enviar="Guardar"
       listo={ficha.nombre.trim() !== ''}
+      editado={!esIgual(ficha, inicial)}
       alEnviar={() => ejecutar(() => guardar().then(alGuardar))}
     >
       <BandaALaVista error={error} />

@@ -1,5 +1,6 @@
 // A family's form, and the words around deleting one.
 import type { CartaDeCanal } from '../../../../comun/cartas.ts';
+import { centimosDeTexto } from '../../../../comun/dinero.ts';
 import type {
   CuerpoDeFamilia,
   Familia,
@@ -13,13 +14,7 @@ import {
   familiaEnCarta,
   productoEnCarta,
 } from '../../../utils/catalogo/cartasDeCanal.ts';
-import {
-  centimosDeEuros,
-  centimosONulo,
-  eurosEditables,
-  eurosEditablesONulo,
-  idLocal,
-} from '../../../utils/catalogo/editorCarta.ts';
+import { eurosEditables, eurosEditablesONulo, idLocal } from '../../../utils/catalogo/editorCarta.ts';
 import { pluralizar } from '../../../utils/pluralizar.ts';
 
 /** Prices are euros as typed. */
@@ -52,7 +47,15 @@ export function fichaDeFamilia(familia?: FamiliaCompleta) {
   };
 }
 
-/** Rows without a name, and ingredients without a price, are left out. */
+/** Null for a blank field. What cannot be read is refused: as 0 it would be sold free. */
+function leerPrecio(texto: string, de: string, min = 0): number | null {
+  if (!texto.trim()) return null;
+  const centimos = centimosDeTexto(texto, { min });
+  if (centimos === null) throw new Error(`El precio de ${de} debe ser un importe en euros, como 0,80.`);
+  return centimos;
+}
+
+/** Rows without a name, and ingredients without a price, are left out. Throws what to tell the user. */
 export function cuerpoDeFamilia(ficha: ReturnType<typeof fichaDeFamilia>): CuerpoDeFamilia {
   const conNombre = (filas: FilaDePrecio[]) =>
     filas.map((fila) => ({ ...fila, texto: fila.texto.trim() })).filter(({ texto }) => texto);
@@ -60,16 +63,15 @@ export function cuerpoDeFamilia(ficha: ReturnType<typeof fichaDeFamilia>): Cuerp
     nombre: ficha.nombre.trim(),
     extras: conNombre(ficha.extras).map(({ texto, precio }) => ({
       texto,
-      suplemento: centimosDeEuros(precio),
+      suplemento: leerPrecio(precio, `«${texto}»`, -Infinity) ?? 0,
     })),
     extras_ingredientes: {
-      precio_defecto: centimosONulo(ficha.defecto),
-      precio_grande: centimosONulo(ficha.grande),
+      precio_defecto: leerPrecio(ficha.defecto, 'los ingredientes por defecto'),
+      precio_grande: leerPrecio(ficha.grande, 'los ingredientes en productos «(grande)»'),
       precios: conNombre(ficha.precios).flatMap((fila) => {
-        const precio = centimosONulo(fila.precio);
-        return precio === null
-          ? []
-          : { ingrediente: fila.texto, precio, precio_grande: centimosONulo(fila.grande) };
+        const precio = leerPrecio(fila.precio, `«${fila.texto}»`);
+        const precio_grande = leerPrecio(fila.grande, `«${fila.texto}» (grande)`);
+        return precio === null ? [] : { ingrediente: fila.texto, precio, precio_grande };
       }),
     },
   };

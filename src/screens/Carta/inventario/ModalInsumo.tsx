@@ -8,6 +8,9 @@ import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 
+/** «12 kg» is 12: the list shows the quantity that way. */
+const UNIDAD_DETRAS = /(?<=\d)\s*\p{L}+\.?\s*$/u;
+
 interface PropsDeInsumo {
   /** Absent for a new one. */
   insumo: Insumo | undefined;
@@ -24,7 +27,7 @@ export function ModalInsumo({ insumo, alGuardar, alCerrar }: PropsDeInsumo) {
 
   async function cantidad(): Promise<number | null> {
     if (!insumo || stock !== stockInicial)
-      return numeroDeTexto(stock.trim() || '0', { principio: true, min: 0 });
+      return numeroDeTexto(stock.replace(UNIDAD_DETRAS, '').trim() || '0', { min: 0 });
     // Untouched: sales go on while the dialog is open, and the save must not write the old quantity back.
     return ((await clienteApi.getInsumos()).find(({ id }) => id === insumo.id) ?? insumo).stock_actual;
   }

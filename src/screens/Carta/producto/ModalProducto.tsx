@@ -14,7 +14,14 @@ import { BandaALaVista } from '../BandaALaVista.tsx';
 import formulario from '../formulario.module.css';
 import { Alergenos, DatosDeVenta, Existencias, Foto } from './CamposDeProducto.tsx';
 import { EditorDePasos } from './EditorDePasos.tsx';
-import { type Cambiar, cuerpoDeProducto, type FalloDeFicha, fichaDe, loQueNoSeGuardo } from './ficha.ts';
+import {
+  type Cambiar,
+  cuerpoDeProducto,
+  estaEditada,
+  type FalloDeFicha,
+  fichaDe,
+  loQueNoSeGuardo,
+} from './ficha.ts';
 import { ExistenciasDeArticulos, usarEnlaces } from './usarEnlaces.ts';
 
 const MS_GUARDADO = 2600;
@@ -103,6 +110,7 @@ export function ModalProducto({ producto, familiaId, carta, cocinas, ...props }:
       className={formulario.columna}
       enviar="Guardar"
       listo={!subida.ocupado}
+      editado={estaEditada(ficha, inicial)}
       ocupado={guardado.ocupado}
       alEnviar={() => guardado.ejecutar(conBanda(guardar))}
       alCerrar={props.alCerrar}

@@ -57,26 +57,37 @@ const enLaSalsa =
       opciones: opciones.map((suya) => ({ ...suya, ...cambio })),
     }));
 
-test('saving a price keeps the steps, and writes neither stock nor availability back', () => {
-  const cuerpo = guardar(() => ({ precio: '13,5 €', escrito: 'queso; Jamón' }));
-  expect(cuerpo).toMatchObject({
+test('only what was edited is sent, and all of a new product', () => {
+  expect(guardar(() => ({ precio: '13,5 €', escrito: 'queso; Jamón' }))).toEqual({
     precio: 1350,
-    coste: null,
-    iva_porcentaje: 5,
     ingredientes: ['Queso', 'Jamón'],
-    grupos: [TAMANO, { ...SALSA, solo_si: { grupo: 'Tamaño', opcion: 'Grande' } }],
   });
-  expect(Object.keys(cuerpo).filter((campo) => /stock|disponible/.test(campo))).toEqual([]);
-  expect(guardar(() => ({ stock: '', disponible: false }))).toMatchObject({
-    stock_actual: 0,
-    disponible: false,
+  expect(guardar(() => ({ stock: '', disponible: false }))).toEqual({ stock_actual: 0, disponible: false });
+  expect(guardar(enLaSalsa({ suplemento: '' }))).toEqual({
+    grupos: [
+      TAMANO,
+      { ...SALSA, opciones: [opcion(2, 'Brava')], solo_si: { grupo: 'Tamaño', opcion: 'Grande' } },
+    ],
+  });
+  expect(cuerpoDeProducto({ ...inicial, precioLibre: false }, fichaDe())).toMatchObject({
+    nombre: 'Pizza',
+    precio: 1250,
+    coste: null,
+    precio_libre: false,
   });
 });
 
 test.each<[string, Cambio]>([
   ['Nombre y precio', () => ({ precio: '-1' })],
+  ['Nombre y precio', () => ({ precio: '1.200' })],
   ['El coste', () => ({ coste: 'abc' })],
-  ['El suplemento de "Brava"', enLaSalsa({ suplemento: '1.5 €' })],
+  ['Las unidades disponibles', () => ({ stock: '24 latas' })],
+  ['Las unidades disponibles', () => ({ stock: '-3' })],
+  ['El suplemento de "Brava"', enLaSalsa({ suplemento: '1.5 cada' })],
+  [
+    'En el paso «Salsa», «Elegir hasta»',
+    (ficha) => conGrupoCambiado(ficha, ficha.grupos[1]?._id ?? '', () => ({ max_selecciones: 'dos' })),
+  ],
   ['«Salsa» no tiene ninguna opción con nombre', enLaSalsa({ texto: ' ', producto_id: 3 })],
   ['Hay un paso sin nombre', conGrupoNuevo],
   ['«Salsa» solo sale si', (ficha) => sinGrupo(ficha, 0)],
@@ -119,7 +130,7 @@ test('only the steps that the sale will ask are numbered', () => {
 test('what a server drops is told, and the default order is never sent', () => {
   const [movido, devuelto] = [
     guardar(bajarSalsa),
-    guardar(bajarSalsa, (ficha) => conPasoMovido(ficha, 2, -1)),
+    guardar(bajarSalsa, (ficha) => conPasoMovido(ficha, 2, -1), enLaSalsa({ texto: 'Alioli' })),
   ] as [CuerpoDeProducto, CuerpoDeProducto];
   const sinCondiciones = PIZZA.grupos.map((grupo) => ({ ...grupo, solo_si: null }));
   expect(loQueNoSeGuardo(devuelto, PIZZA)).toBe('');

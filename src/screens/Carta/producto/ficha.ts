@@ -2,6 +2,7 @@
 import { centimosDeTexto } from '../../../../comun/dinero.ts';
 import { numeroDeTexto } from '../../../../comun/numeros.ts';
 import type { CuerpoDeProducto, ProductoCompleto } from '../../../../comun/tipos/producto.ts';
+import { esIgual, soloLoCambiado } from '../../../utils/cambios.ts';
 import {
   grupoConOpciones,
   limpiarLista,
@@ -58,9 +59,28 @@ export function fichaDe(producto?: ProductoCompleto) {
   };
 }
 
-/** What sales change meanwhile, stock and being sold out, is sent only when the user changed it. */
+/** What was typed or chosen, without what only the open dialog knows. */
+const contenidoDe = ({ plegados: _, foco: __, grupoEnError: ___, ...contenido }: Ficha) => contenido;
+
+export const estaEditada = (ficha: Ficha, inicial: Ficha): boolean =>
+  !esIgual(contenidoDe(ficha), contenidoDe(inicial));
+
+/**
+ * What the user changed, and nothing else: another screen may have changed the rest meanwhile. A new product's first
+ * sheet is no body yet, so that all of it goes.
+ */
 export function cuerpoDeProducto(ficha: Ficha, inicial: Ficha): CuerpoDeProducto | FalloDeFicha {
-  const enCentimos = (texto: string) => centimosDeTexto(texto, { principio: true, min: 0 });
+  const [entero, antes] = [leerFicha(ficha), leerFicha(inicial)];
+  if ('error' in entero) return entero;
+  const cuerpo = 'error' in antes ? entero : soloLoCambiado(entero, antes);
+  const { stock_actual: unidades = 0 } = cuerpo;
+  return ficha.stockPropio && (unidades === null || unidades < 0)
+    ? { error: 'Las unidades disponibles deben ser un número de 0 en adelante (p.ej. 24)' }
+    : cuerpo;
+}
+
+function leerFicha(ficha: Ficha): CuerpoDeProducto | FalloDeFicha {
+  const enCentimos = (texto: string) => centimosDeTexto(texto, { min: 0 });
   const [nombre, precio, coste] = [ficha.nombre.trim(), enCentimos(ficha.precio), enCentimos(ficha.coste)];
   if (!nombre || precio === null)
     return { error: 'Nombre y precio son obligatorios (precio en euros, p.ej. 12.50)' };
@@ -69,7 +89,6 @@ export function cuerpoDeProducto(ficha: Ficha, inicial: Ficha): CuerpoDeProducto
   const pasos = validarGrupos(ficha.grupos);
   if (!pasos.ok) return pasos;
   const orden = ordenAGuardar(ficha.grupos, ficha.orden, grupoConOpciones);
-  const { disponible, stockPropio, stock } = ficha;
   return {
     nombre,
     precio,
@@ -84,9 +103,9 @@ export function cuerpoDeProducto(ficha: Ficha, inicial: Ficha): CuerpoDeProducto
     precio_libre: ficha.precioLibre,
     grupo_barra: ficha.carpeta.trim() || null,
     foto_path: ficha.foto,
-    ...(disponible !== inicial.disponible && { disponible }),
-    ...(stockPropio !== inicial.stockPropio && { stock_gestionado: stockPropio }),
-    ...(stockPropio && stock !== inicial.stock && { stock_actual: numeroDeTexto(stock) ?? 0 }),
+    disponible: ficha.disponible,
+    stock_gestionado: ficha.stockPropio,
+    stock_actual: numeroDeTexto(ficha.stock.trim() || '0'),
   };
 }
 

@@ -23,7 +23,7 @@ export function FilaDeAnadir({
   async function anadirExtra(evento: FormEvent) {
     evento.preventDefault();
     if (cambios.ocupado) return;
-    const [concepto, importe] = [texto.trim(), centimosDeTexto(euros, { principio: true, min: 1 })];
+    const [concepto, importe] = [texto.trim(), centimosDeTexto(euros, { min: 1 })];
     if (!concepto || importe === null) {
       cambios.ponerError('El coste extra necesita un concepto y un importe mayor que cero');
     } else if (await cambios.cambiar(() => clienteApi.agregarCosteExtra(pedido.id, { concepto, importe }))) {

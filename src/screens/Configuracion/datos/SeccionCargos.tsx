@@ -30,8 +30,10 @@ function FilaDeCargo({ cargo, alGuardar }: { cargo: Cargo; alGuardar(lista: Carg
     guardado.guardar(() => clienteApi.guardarCargos(cambio).then(alGuardar));
 
   function guardarImporte(texto: string) {
-    const centimos = centimosDeTexto(texto, { principio: true, min: 0 });
-    if (centimos !== null && centimos !== cargo.importe_guardado) return guardar({ [cargo.id]: centimos });
+    const centimos = texto.trim() ? centimosDeTexto(texto, { min: 0 }) : cargo.importe_guardado;
+    if (centimos === null)
+      return guardado.ponerError(`«${texto}» no es un importe: escribe los euros, como 0,15.`);
+    if (centimos !== cargo.importe_guardado) return guardar({ [cargo.id]: centimos });
     return guardado.ponerError('');
   }
 

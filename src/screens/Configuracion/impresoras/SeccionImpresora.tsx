@@ -1,5 +1,6 @@
 import { Circle, CircleDot, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
+import { enteroDeTexto } from '../../../../comun/numeros.ts';
 import type { ImpresoraWindows } from '../../../../comun/tipos/puente.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
@@ -121,9 +122,11 @@ function Avisadores() {
   const guardado = usarGuardado();
 
   function guardar(texto: string) {
-    const escritos = Number.parseInt(texto, 10);
-    if (Number.isNaN(escritos)) return guardado.ponerError('');
-    const cantidad = String(Math.max(0, Math.min(escritos, MAX_AVISADORES)));
+    if (!texto.trim()) return guardado.ponerError('');
+    const escritos = enteroDeTexto(texto, { min: 0 });
+    if (escritos === null)
+      return guardado.ponerError('Escribe cuántos hay: un número entero de 0 en adelante.');
+    const cantidad = String(Math.min(escritos, MAX_AVISADORES));
     return guardado.guardar(async () => {
       await guardarAjuste('avisadores_cantidad', cantidad);
       avisadores.poner(() => cantidad);

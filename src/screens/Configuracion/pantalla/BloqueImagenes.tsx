@@ -1,5 +1,6 @@
 import { ImagePlus, Trash2 } from 'lucide-react';
-import { numeroDeTexto } from '../../../../comun/numeros.ts';
+import { useState } from 'react';
+import { enteroDeTexto } from '../../../../comun/numeros.ts';
 import type { TipoDeImagen } from '../../../../comun/tipos/pantallaCliente.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import { BotonArchivo } from '../../../components/BotonArchivo.tsx';
@@ -23,9 +24,11 @@ const UNICAS = {
 
 export function BloqueImagenes(edicion: Edicion) {
   const { ajustes, guardado, guardar } = edicion;
+  const [mal, ponerMal] = useState(false);
 
   async function guardarSegundos(texto: string) {
-    const segundos = numeroDeTexto(texto);
+    const segundos = texto.trim() ? enteroDeTexto(texto, { min: 0 }) : ajustes.segundos_carrusel;
+    ponerMal(segundos === null);
     if (segundos !== null && segundos !== ajustes.segundos_carrusel)
       await guardar({ segundos_carrusel: segundos });
   }
@@ -75,10 +78,12 @@ export function BloqueImagenes(edicion: Edicion) {
               aria-label="Segundos de cada imagen"
               inputMode="numeric"
               maxLength={3}
+              error={mal}
               value={String(ajustes.segundos_carrusel)}
               alSalir={guardarSegundos}
             />
             segundos
+            {mal && <span role="alert">Escribe un número entero.</span>}
           </span>
         </Linea>
       </Apartado>

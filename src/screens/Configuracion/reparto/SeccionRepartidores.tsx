@@ -81,7 +81,7 @@ function FondoDiario({ centimos, alGuardar }: { centimos: number; alGuardar(): P
   const texto = escrito ?? vigente;
 
   async function guardar() {
-    const fondo = centimosDeTexto(texto, { principio: true, min: 0, max: FONDO_MAX });
+    const fondo = centimosDeTexto(texto, { min: 0, max: FONDO_MAX });
     if (fondo === null)
       return guardado.ponerError('El efectivo diario no es un importe válido (de 0 a 1000 €).');
     const poner = () => clienteApi.setConfig('repartidor_fondo_diario', String(fondo)).then(alGuardar);

@@ -1,3 +1,5 @@
+import { useState } from 'react';
+import { enteroDeTexto } from '../../../../comun/numeros.ts';
 import type { EstadoTelefono } from '../../../../comun/tipos/telefono.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import { Campo } from '../../../components/Campo.tsx';
@@ -25,14 +27,17 @@ export function SeccionTelefono() {
   const linea = usarEstadoTelefono();
   const estado = linea.datos;
   const guardado = usarGuardado();
+  const [rechazado, ponerRechazado] = useState<{ umbral?: string; reabrir?: string }>({});
   const poner = (nuevo: EstadoTelefono) => {
     linea.poner(() => nuevo);
     return nuevo;
   };
 
   async function guardarLimite(limite: 'umbral' | 'reabrir', texto: string) {
-    const numero = Number.parseInt(texto, 10);
-    if (!(numero >= 0)) return;
+    ponerRechazado({});
+    if (!texto.trim()) return;
+    const numero = enteroDeTexto(texto, { min: 0 });
+    if (numero === null) return ponerRechazado({ [limite]: 'Escribe un número entero de 0 en adelante.' });
     await guardado.guardar(async () => {
       await clienteApi.setConfig(`telefono_${limite}`, String(numero));
       poner(await clienteApi.getTelefonoEstado());
@@ -45,9 +50,10 @@ export function SeccionTelefono() {
       ayuda="Si los pedidos pendientes de Domicilio/Recogida (incluidos los web) llegan al umbral, las llamadas que entran al agente de voz se rechazan hasta que bajen al nivel de reapertura. También se pueden rechazar a mano con «Pausar teléfono», en Pedidos. Al abrir el programa el teléfono queda pausado: para empezar el día hay que pulsar «Reanudar teléfono», en Pedidos. Solo cuentan los pedidos de hoy (los que enseña el tablero de Pedidos): al empezar un día nuevo, el contador vuelve a cero."
     >
       {LIMITES.map(({ limite, ...campo }) => (
-        <Campo key={limite} {...campo}>
+        <Campo key={limite} error={rechazado[limite]} {...campo}>
           <EntradaAlSalir
             inputMode="numeric"
+            error={rechazado[limite]}
             value={String(estado?.[limite] ?? '')}
             alSalir={(texto) => guardarLimite(limite, texto)}
           />

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { enteroDeTexto } from '../../../../comun/numeros.ts';
 import type { TiempoDeEntrega } from '../../../../comun/tipos/ajustes.ts';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
@@ -50,7 +51,7 @@ function Tramos({ tiempo, alGuardar }: { tiempo: TiempoDeEntrega; alGuardar(nuev
   const [escrito, ponerEscrito] = useState<Formulario>();
   const formulario = escrito ?? guardados;
   const guardado = usarGuardado();
-  const n1 = numero(formulario.n1);
+  const n1 = enteroDeTexto(formulario.n1);
 
   function cambiar(cambio: Partial<Formulario>) {
     ponerEscrito({ ...formulario, ...cambio });
@@ -59,7 +60,7 @@ function Tramos({ tiempo, alGuardar }: { tiempo: TiempoDeEntrega; alGuardar(nuev
 
   const guardar = () =>
     guardado.guardar(async () => {
-      const numeros = porCasilla((casilla) => numero(formulario[casilla]));
+      const numeros = porCasilla((casilla) => enteroDeTexto(formulario[casilla]));
       alGuardar(await clienteApi.guardarTiempoEntrega({ activo: formulario.activo, ...numeros }));
       ponerEscrito((ahora) => (ahora === escrito ? undefined : ahora));
     }, 'Guardado. Vale para el siguiente pedido.');
@@ -146,6 +147,3 @@ const porCasilla = <T,>(valor: (casilla: Casilla) => T): Record<Casilla, T> => (
   min2: valor('min2'),
   min3: valor('min3'),
 });
-
-const numero = (texto: string): number | null =>
-  texto.trim() !== '' && Number.isFinite(Number(texto)) ? Number(texto) : null;
