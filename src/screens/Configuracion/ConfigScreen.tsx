@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { Activity, useEffect, useRef, useState } from 'react';
 import { Boton } from '../../components/Boton.tsx';
 import { Pestanas } from '../../components/Pestanas.tsx';
 import { OPCIONES_APP } from '../../utils/ajustes/opcionesApp.ts';
@@ -13,6 +13,7 @@ import { CuerpoDePestana } from './marco/CuerpoDePestana.tsx';
 import { usarAltura } from './marco/usarAltura.ts';
 import { PESTANAS_AJUSTES } from './pestanasAjustes.ts';
 import { bloqueSinGuardar } from './piezas/BotonGuardar.tsx';
+import { acabarGuardadosPropios } from './piezas/guardadosPropios.ts';
 import { Mensajes } from './piezas/Mensajes.tsx';
 import { usarCampos } from './piezas/usarCampos.ts';
 
@@ -26,6 +27,9 @@ export function ConfigScreen() {
   const pestana = PESTANAS_AJUSTES.find(({ id }) => id === elegida) ?? PESTANAS_AJUSTES[0];
   const campos = usarCampos(CONFIG_GRUPOS);
   const cuerpo = usarAltura(pestana?.id ?? '', campos.cargados);
+  const marco = useRef<HTMLElement>(null);
+  /** Tabs that were left with something unsaved in them: it waits there. */
+  const [conservadas, ponerConservadas] = useState<readonly string[]>([]);
   /** Each choice is a new record: choosing the same result again jumps again. */
   const [salto, ponerSalto] = useState<{ ancla: string }>();
 
@@ -42,6 +46,9 @@ export function ConfigScreen() {
   }, [campos.rechazo]);
 
   function elegir(id: string) {
+    const dejada = pestana?.id ?? '';
+    const conAlgo = Boolean(bloqueSinGuardar(cuerpo.ref.current));
+    ponerConservadas((antes) => [...antes.filter((otra) => otra !== dejada), ...(conAlgo ? [dejada] : [])]);
     ponerElegida(id);
     ponerSalto(undefined);
     guardarLocal(CLAVE_PESTANA, id);
@@ -49,24 +56,28 @@ export function ConfigScreen() {
     if (campos.mensajes.hecho) campos.mensajes.ponerError('');
   }
 
-  function saltar({ tabId, ancla }: EntradaDeIndice) {
+  function saltar({ tabId, ancla }: Pick<EntradaDeIndice, 'tabId' | 'ancla'>) {
     elegir(tabId);
     ponerSalto({ ancla });
   }
 
-  /** It does not call everything saved while a section holds something that only its own button saves. */
+  /** It does not call everything saved while a section, on any tab, holds something that is not. */
   async function guardar() {
-    const falta = bloqueSinGuardar(cuerpo.ref.current);
-    const escritos = await campos.guardar(falta ? '' : 'Configuración guardada.');
-    if (!escritos || !falta) return;
-    campos.mensajes.ponerError(`Falta guardar «${falta.titulo}»: se guarda con su propio botón.`);
-    falta.boton.addEventListener('click', () => campos.mensajes.ponerError(''), { once: true });
-    ponerSalto({ ancla: falta.boton.id });
+    await acabarGuardadosPropios();
+    const escritos = await campos.guardar(() =>
+      bloqueSinGuardar(marco.current) ? '' : 'Configuración guardada.',
+    );
+    const falta = escritos && bloqueSinGuardar(marco.current);
+    if (!falta) return;
+    const suya = PESTANAS_AJUSTES.find(({ id }) => id === falta.pestana);
+    saltar({ tabId: suya?.id ?? '', ancla: falta.marca.id });
+    campos.mensajes.ponerError(`Falta guardar «${falta.titulo ?? suya?.titulo}»: ${falta.comoSeGuarda}.`);
+    falta.marca.addEventListener('click', () => campos.mensajes.ponerError(''), { once: true });
   }
 
   if (!pestana) return null;
   return (
-    <section className={estilos.pantalla}>
+    <section ref={marco} className={estilos.pantalla}>
       <header className={estilos.cabeza}>
         <h1>Configuración</h1>
         <BuscadorAjustes indice={INDICE_AJUSTES} onElegir={saltar} />
@@ -82,9 +93,13 @@ export function ConfigScreen() {
         onChange={elegir}
       />
       <Mensajes de={campos.mensajes} />
-      <div key={pestana.id} className={estilos.cuerpo} {...cuerpo}>
-        <CuerpoDePestana pestana={pestana} campos={campos} />
-      </div>
+      {PESTANAS_AJUSTES.filter((otra) => otra === pestana || conservadas.includes(otra.id)).map((otra) => (
+        <Activity key={otra.id} mode={otra === pestana ? 'visible' : 'hidden'}>
+          <div className={estilos.cuerpo} data-pestana={otra.id} {...cuerpo}>
+            <CuerpoDePestana pestana={otra} campos={campos} />
+          </div>
+        </Activity>
+      ))}
     </section>
   );
 }

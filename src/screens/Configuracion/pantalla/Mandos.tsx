@@ -1,3 +1,4 @@
+import { useRef, useState } from 'react';
 import { Boton } from '../../../components/Boton.tsx';
 import { Campo } from '../../../components/Campo.tsx';
 import { Ayuda, Linea } from '../piezas/Bloque.tsx';
@@ -13,7 +14,18 @@ interface PropsDeDeslizador {
 }
 
 /** A percentage, in steps of five. */
-export function Deslizador({ rotulo, ayuda, valor, alCambiar, ...limites }: PropsDeDeslizador) {
+export function Deslizador({ rotulo, ayuda, valor: guardado, alCambiar, ...limites }: PropsDeDeslizador) {
+  const dedo = useRef<{ x: number; y: number }>(undefined);
+  /** Where a finger has put it that may still turn out to scroll the page. */
+  const [tocado, ponerTocado] = useState<number>();
+  const valor = tocado ?? guardado;
+
+  function soltar(conValor: boolean) {
+    dedo.current = undefined;
+    ponerTocado(undefined);
+    if (conValor && valor !== guardado) alCambiar(valor);
+  }
+
   return (
     <Campo
       rotulo={
@@ -29,7 +41,16 @@ export function Deslizador({ rotulo, ayuda, valor, alCambiar, ...limites }: Prop
         step={5}
         {...limites}
         value={valor}
-        onChange={({ target }) => alCambiar(target.valueAsNumber)}
+        onChange={({ target }) => (dedo.current ? ponerTocado : alCambiar)(target.valueAsNumber)}
+        onPointerDown={({ pointerType, clientX: x, clientY: y }) => {
+          if (pointerType === 'touch') dedo.current = { x, y };
+        }}
+        onPointerMove={({ clientX, clientY }) => {
+          const { current: desde } = dedo;
+          if (desde && Math.abs(clientX - desde.x) > Math.abs(clientY - desde.y)) soltar(true);
+        }}
+        onPointerUp={() => dedo.current && soltar(true)}
+        onPointerCancel={() => soltar(false)}
       />
     </Campo>
   );

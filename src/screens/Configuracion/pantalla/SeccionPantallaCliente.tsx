@@ -1,6 +1,8 @@
+import { useId } from 'react';
 import type { AjustesDePantalla } from '../../../../comun/tipos/pantallaCliente.ts';
 import { type Datos, usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Bloque } from '../piezas/Bloque.tsx';
+import { sinGuardar } from '../piezas/BotonGuardar.tsx';
 import { Carga, Mensajes } from '../piezas/Mensajes.tsx';
 import { BloqueGeneral } from './BloqueGeneral.tsx';
 import { BloqueImagenes } from './BloqueImagenes.tsx';
@@ -20,6 +22,7 @@ export function SeccionPantallaCliente() {
 }
 
 function Bloques({ datos, carga }: { datos: AjustesDePantalla; carga: Datos<AjustesDePantalla> }) {
+  const id = useId();
   const edicion = usarEdicion(datos, (nuevos) => carga.poner(() => nuevos));
   return (
     <>
@@ -35,7 +38,11 @@ function Bloques({ datos, carga }: { datos: AjustesDePantalla; carga: Datos<Ajus
           <BloqueEspera {...edicion} />
         </div>
       </div>
-      <div className={estilos.mensajes}>
+      <div
+        id={id}
+        className={estilos.mensajes}
+        {...sinGuardar(edicion.pendiente, 'prueba otra vez con «Guardar cambios»')}
+      >
         <Mensajes de={edicion.guardado} />
       </div>
     </>

@@ -3,6 +3,8 @@ import type { AjustesDePantalla, CambiosDePantalla } from '../../../../comun/tip
 import type { CambiosPantallaCliente, EstadoPantallaCliente } from '../../../../comun/tipos/puente.ts';
 import { puente } from '../../../utils/puente.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarUltima } from '../../../utils/usarUltima.ts';
+import { anotarGuardado, usarGuardadoPropio } from '../piezas/guardadosPropios.ts';
 import { usarGuardado } from '../piezas/usarGuardado.ts';
 
 const PAUSA_MS = 500;
@@ -15,24 +17,35 @@ export function usarEdicion(datos: AjustesDePantalla, ponerDatos: (nuevos: Ajust
   const [ventana, ponerVentana] = useState<EstadoPantallaCliente>();
   /** What has been typed or moved here; it stands over what is stored. */
   const [editado, ponerEditado] = useState<CambiosDePantalla>({});
+  const [pendiente, ponerPendiente] = useState(false);
   const sinGuardar = useRef<CambiosDePantalla>({});
   const pausa = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  useEffect(() => {
-    puente.posConfig?.getPantallaCliente?.().then(ponerVentana, () => {});
-    return () => clearTimeout(pausa.current);
-  }, []);
+  useEffect(() => void puente.posConfig?.getPantallaCliente?.().then(ponerVentana, () => {}), []);
+  const ultimoGuardar = usarUltima(guardar);
+  // Whoever moves a slider and leaves at once has changed it all the same.
+  useEffect(() => () => void (pausa.current && ultimoGuardar.current({})), [ultimoGuardar]);
+  usarGuardadoPropio(() => void (pendiente && guardar({})));
 
   const hacer = (accion: () => Promise<AjustesDePantalla>, hecho?: string) =>
     guardado.guardar(async () => ponerDatos(await accion()), hecho);
 
-  /** What was waiting for its pause goes along. */
+  /** What was waiting for its pause goes along; while it cannot be saved it waits for the next time. */
   async function guardar(cambios: CambiosDePantalla, hecho?: string): Promise<void> {
     clearTimeout(pausa.current);
-    const todos = unir(sinGuardar.current, cambios);
+    pausa.current = undefined;
+    const movidos = sinGuardar.current;
     sinGuardar.current = {};
-    if (await hacer(() => clienteApi.guardarPantallaClienteAjustes(todos), hecho))
+    const todos = unir(movidos, cambios);
+    if (await anotarGuardado(hacer(() => clienteApi.guardarPantallaClienteAjustes(todos), hecho)))
       puente.posConfig?.revisarPantallaCliente?.().then(ponerVentana, () => {});
+    else sinGuardar.current = unir(movidos, sinGuardar.current);
+    ponerPendiente(Object.keys(sinGuardar.current).length > 0);
+  }
+
+  function apuntar(cambios: CambiosDePantalla): void {
+    sinGuardar.current = unir(sinGuardar.current, cambios);
+    ponerPendiente(true);
   }
 
   const editar = (cambios: CambiosDePantalla) => ponerEditado((antes) => unir(antes, cambios));
@@ -41,19 +54,22 @@ export function usarEdicion(datos: AjustesDePantalla, ponerDatos: (nuevos: Ajust
     datos,
     ajustes: { ...datos.ajustes, ...editado, fondo: { ...datos.ajustes.fondo, ...editado.fondo } },
     guardado,
+    /** Something moved here is not stored. */
+    pendiente,
     hacer,
     guardar,
     editar,
     /** For sliders and colours: the previews follow at once, and the save waits for the hand to rest. */
     mover(cambios: CambiosDePantalla): void {
       editar(cambios);
-      sinGuardar.current = unir(sinGuardar.current, cambios);
+      apuntar(cambios);
       clearTimeout(pausa.current);
       pausa.current = setTimeout(() => guardar({}), PAUSA_MS);
     },
     restablecer(cambios: CambiosDePantalla, hecho: string, enviados = cambios): Promise<void> {
       editar(cambios);
-      return guardar(enviados, hecho);
+      apuntar(enviados);
+      return guardar({}, hecho);
     },
     ventana,
     cambiarVentana: (cambios: CambiosPantallaCliente) =>

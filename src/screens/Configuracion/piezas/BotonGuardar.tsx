@@ -1,13 +1,32 @@
 import { type ComponentProps, useId } from 'react';
 import { Boton } from '../../../components/Boton.tsx';
 
+/** Marks what holds something unsaved, with how it is saved. */
+export const sinGuardar = (pendiente: boolean, comoSeGuarda: string) => ({
+  'data-sin-guardar': pendiente ? comoSeGuarda : undefined,
+});
+
 /** The button that saves what has been typed in a section; `pendiente` while there is something to save. */
 export function BotonGuardar({ pendiente, ...resto }: ComponentProps<typeof Boton> & { pendiente: boolean }) {
-  return <Boton id={useId()} data-sin-guardar={pendiente || undefined} disabled={!pendiente} {...resto} />;
+  return (
+    <Boton
+      id={useId()}
+      {...sinGuardar(pendiente, 'se guarda con su propio botón')}
+      disabled={!pendiente}
+      {...resto}
+    />
+  );
 }
 
-/** The first such button that waits to be pressed, and the title of its block. */
+/** The first such mark, and what to say of it. */
 export function bloqueSinGuardar(dentroDe: HTMLElement | null) {
-  const boton = dentroDe?.querySelector('[data-sin-guardar]');
-  return boton && { boton, titulo: boton.closest('section[aria-label]')?.ariaLabel };
+  const marca = dentroDe?.querySelector<HTMLElement>('[data-sin-guardar]');
+  return (
+    marca && {
+      marca,
+      pestana: marca.closest<HTMLElement>('[data-pestana]')?.dataset.pestana,
+      titulo: marca.closest('section[aria-label]')?.ariaLabel,
+      comoSeGuarda: marca.dataset.sinGuardar,
+    }
+  );
 }

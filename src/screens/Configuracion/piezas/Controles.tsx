@@ -1,7 +1,9 @@
 // The kit's controls with the label and help that they carry in a section.
-import { type ComponentProps, type ReactNode, useState } from 'react';
+import { type ComponentProps, type ReactNode, useId, useState } from 'react';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { type OpcionDeSelector, SelectorTactil } from '../../../components/SelectorTactil.tsx';
+import { sinGuardar } from './BotonGuardar.tsx';
+import { anotarGuardado } from './guardadosPropios.ts';
 
 interface PropsDeEleccion<V> {
   rotulo: string;
@@ -36,17 +38,20 @@ interface PropsAlSalir extends Omit<ComponentProps<typeof Entrada>, 'value' | 'o
  * stays typed for as long as `error` tells why.
  */
 export function EntradaAlSalir({ value, alSalir, ...resto }: PropsAlSalir) {
+  const id = useId();
   const [escrito, ponerEscrito] = useState<{ texto: string; enviado?: true }>();
   const aLaVista = escrito && (!escrito.enviado || resto.error) ? escrito.texto : value;
 
   async function salir() {
     if (!escrito || escrito.enviado) return;
-    await alSalir(escrito.texto);
+    await anotarGuardado(Promise.resolve(alSalir(escrito.texto)));
     ponerEscrito((ahora) => (ahora === escrito ? { ...escrito, enviado: true } : ahora));
   }
 
   return (
     <Entrada
+      id={id}
+      {...sinGuardar(aLaVista !== value, 'corrige lo que has escrito')}
       {...resto}
       value={aLaVista}
       onChange={(evento) => ponerEscrito({ texto: evento.target.value })}

@@ -68,7 +68,7 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
   }
 
   /** Writes the edited fields one by one, stopping at the first failure; true when all were written. */
-  const guardar = (hecho: string) =>
+  const guardar = (hecho: string | (() => string)) =>
     mensajes.guardar(async () => {
       ponerRechazo(undefined);
       for (const campo of grupos.flatMap((grupo) => grupo.campos)) await escribir(campo);
