@@ -37,10 +37,11 @@ export function crearEquipo({
   carpetaDatos: string;
   pedirAsistente: boolean;
 }) {
+  const tieneBase = (): boolean => existsSync(join(carpetaDatos, 'pos.db'));
   const estadoDelModo = (): EstadoDelModo =>
     decidirModo({
       modoGuardado: ajustes.leer().modo,
-      existeBaseDeDatos: existsSync(join(carpetaDatos, 'pos.db')),
+      existeBaseDeDatos: tieneBase(),
       pedirAsistente,
     });
   const puerto = (): number => Number(ajustes.leer().puerto) || PUERTO_POR_DEFECTO;
@@ -63,6 +64,7 @@ export function crearEquipo({
 
   return {
     estadoDelModo,
+    tieneBase,
     puerto,
 
     /** The terminal token is never written in the clear. */

@@ -120,12 +120,44 @@ async function conUnaPaginaRota(): Promise<Buffer> {
   return base.fill('ruido', (rootpage - 1) * tamano, rootpage * tamano);
 }
 
-test('a start that cannot go on says why and ends with a code', async () => {
+test('a principal whose port cannot be used opens without a server, and goes back to a port that can', async () => {
   const otro = createServer().listen(0);
   await once(otro, 'listening');
-  const { port } = otro.address() as AddressInfo;
+  const { port: ocupado } = otro.address() as AddressInfo;
+  for (const [puerto, motivo] of [
+    [ocupado, `El puerto ${ocupado} lo está usando otro programa`],
+    [6000, 'Los navegadores no dejan usar el puerto 6000'],
+  ] as const) {
+    const { cascaron, guardados } = await encender({ ajustes: { puerto } });
+    expect(cascaron.ventanas).toHaveLength(1);
+    expect(cascaron.sincrono('sinPuerto')).toContain(motivo);
+
+    const elegir = (otroPuerto: number) =>
+      cascaron.llamar('posConfig.setDeviceSettings', { puerto: otroPuerto });
+    await expect(elegir(puerto)).rejects.toThrow(motivo);
+    const libre = await puertoLibre();
+    await elegir(libre);
+    expect(guardados().puerto).toBe(libre);
+    await cascaron.llamar('posConfig.restartApp');
+    expect(await cascaron.fin).toBe('reinicio');
+  }
+  otro.close();
+});
+
+test('a principal made a terminal without being paired still knows that it has a base', async () => {
+  const { cascaron, guardados } = await encender();
+  await cascaron.llamar('posConfig.setDeviceSettings', { modo: 'cliente', ip_servidor: '192.168.1.5' });
+  expect(await cascaron.llamar('posConfig.getDeviceSettings')).toMatchObject({
+    modo: 'cliente',
+    terminal_dado_de_alta: false,
+    tiene_base: true,
+  });
+  await cascaron.llamar('posConfig.elegirPrincipal');
+  expect(guardados().modo).toBe('servidor');
+});
+
+test('a start that cannot go on says why and ends with a code', async () => {
   const casos: [Equipo, RegExp][] = [
-    [{ ajustes: { puerto: port } }, new RegExp(`el puerto ${port} lo está usando otro programa`)],
     [{ ajustes: { modo: 'cliente' } }, /no tiene configurada la IP del servidor/],
     [{ ajustes: '{"modo":"cli' }, /ajustes de este equipo están dañados/],
     [{ base: 'ruido'.repeat(1000) }, RECUPERAR],
@@ -136,7 +168,6 @@ test('a start that cannot go on says why and ends with a code', async () => {
     expect(cascaron.avisos).toEqual([expect.stringMatching(motivo)]);
     expect(await cascaron.fin).toBe(1);
   }
-  otro.close();
 });
 
 test('without a browser the principal goes on and says which address to open', async () => {

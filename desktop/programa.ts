@@ -2,6 +2,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as otroTurno } from 'node:timers/promises';
+import { impedimentoDePuerto, PUERTO_POR_DEFECTO } from '../comun/direccionDeRed.ts';
 import type { CambioSinAplicar } from '../comun/tipos/puente.ts';
 import { motivoDeFallo } from '../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
@@ -42,6 +43,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
   let ventanaTpv: Ventana | null = null;
   let pantallaCliente: PantallaCliente | null = null;
   let sinAplicar: CambioSinAplicar | null = null;
+  let sinPuerto: string | null = null;
   const cierre = crearCierre({ cascaron, partes, servidor: () => servidor });
 
   async function arrancar(): Promise<void> {
@@ -78,6 +80,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     };
     cascaron.fijarSincrono('terminalToken', () => tokenEnUso(equipo));
     cascaron.fijarSincrono('sinAplicar', () => sinAplicar);
+    cascaron.fijarSincrono('sinPuerto', () => sinPuerto);
     atenderPosConfig(contexto, partes, cierre, () => servidor);
     atenderPosImpresion(cascaron, partes);
     const relevo = partes.crearRelevoEscritorio(contexto);
@@ -99,7 +102,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     const apiBaseUrl = equipo.resolveApiBaseUrl();
     const abrir = () => createWindow(apiBaseUrl, equipo, ajustes);
     await abrir();
-    if (!pendiente) {
+    if (!pendiente && !sinPuerto) {
       const pantalla = { ...contexto, urlBase: () => apiBaseUrl, ventanaTpv: () => ventanaTpv };
       pantallaCliente = partes.crearGestorPantallaCliente(pantalla);
       pantallaCliente.iniciar({ leerTokenTerminal: () => tokenEnUso(equipo) });
@@ -111,6 +114,8 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
 
   async function bootstrapServer(equipo: Equipo, relevo: Relevo): Promise<void> {
     const puerto = equipo.puerto();
+    sinPuerto = impedimentoDePuerto(puerto);
+    if (sinPuerto) return;
     // Terminals never load the server's code.
     const { startServer } = await import('../server/index.ts');
     let fallo: NodeJS.ErrnoException | undefined;
@@ -140,8 +145,16 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     if (error) sinAplicar = { cambio: 'restauracion', error };
     // A port is taken or refused at once; the refusal is told one turn later.
     await otroTurno();
-    if (fallo?.code === 'EADDRINUSE') throw new Error(`el puerto ${puerto} lo está usando otro programa.`);
-    if (fallo) throw new Error(`no se puede usar el puerto ${puerto} (${fallo.message}).`);
+    if (!fallo) return;
+    const motivo =
+      fallo.code === 'EADDRINUSE'
+        ? `el puerto ${puerto} lo está usando otro programa.`
+        : `no se puede usar el puerto ${puerto} (${fallo.message}).`;
+    if (puerto === PUERTO_POR_DEFECTO) throw new Error(motivo);
+    // The window still opens, without a server behind it, and offers the usual port.
+    servidor.close();
+    servidor = null;
+    sinPuerto = motivo.replace(/^./, (inicial) => inicial.toUpperCase());
   }
 
   /** The sale window. It comes back when its browser falls; when a person closes it, the program ends. */

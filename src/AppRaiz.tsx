@@ -2,6 +2,7 @@ import { lazy, Suspense } from 'react';
 import { AppShell } from './AppShell.tsx';
 import { AvisoSinAplicar } from './components/enlace/AvisoSinAplicar.tsx';
 import { PuertaDeArranque } from './components/enlace/PuertaDeArranque.tsx';
+import { SinPuerto } from './components/enlace/SinPuerto.tsx';
 import { GuardaTerminal } from './components/enlace/terminal/GuardaTerminal.tsx';
 import { RelevoPrincipal } from './components/enlace/terminal/RelevoPrincipal.tsx';
 import { puente } from './utils/puente.ts';
@@ -19,6 +20,7 @@ export function AppRaiz() {
       </Suspense>
     );
   }
+  if (puente.posConfig?.sinPuerto) return <SinPuerto posConfig={puente.posConfig} />;
   return (
     <>
       <AvisoSinAplicar>

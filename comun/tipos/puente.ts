@@ -36,6 +36,8 @@ export interface DatosDeVentana {
   /** Empty on a principal and on a PC that is not paired. */
   terminalToken: string;
   sinAplicar: CambioSinAplicar | null;
+  /** Why the principal's port could not be opened: no server runs. */
+  sinPuerto: string | null;
 }
 
 /** A restore or a factory reset that was waiting for this start, and failed: the data are as they were. */
@@ -81,6 +83,8 @@ export interface AjustesEquipo {
   principal_nombre: string;
   canal: CanalEquipo;
   terminal_dado_de_alta: boolean;
+  /** A base of its own: it has been a principal. */
+  tiene_base: boolean;
 }
 
 export interface CambiosAjustesEquipo {

@@ -1,5 +1,6 @@
 // The main-process side of `posConfig`.
-import { esPuerto } from '../../comun/direccionDeRed.ts';
+import { createServer } from 'node:net';
+import { impedimentoDePuerto } from '../../comun/direccionDeRed.ts';
 import type { AjustesEquipo, BusquedaPrincipales, CambiosAjustesEquipo } from '../../comun/tipos/puente.ts';
 import type { ServidorEnMarcha } from '../../server/index.ts';
 import { comprobarCodigoEnPrincipal } from '../../server/services/red/emparejar.ts';
@@ -29,13 +30,20 @@ export function atenderPosConfig(
       principal_nombre,
       canal: canal === 'kiosco' ? 'kiosco' : 'barra',
       terminal_dado_de_alta: equipo.leerTokenTerminal() !== '',
+      tiene_base: equipo.tieneBase(),
     };
   }
 
-  function setDeviceSettings({ modo, puerto, ip_servidor, canal }: CambiosAjustesEquipo): true {
-    if (puerto && !esPuerto(puerto)) throw new Error('El puerto no es válido.');
+  async function setDeviceSettings(cambios: CambiosAjustesEquipo): Promise<true> {
+    const { modo = equipo.estadoDelModo().modo, puerto, ip_servidor, canal } = cambios;
+    const impedimento = puerto ? impedimentoDePuerto(puerto) : null;
+    if (impedimento) throw new Error(impedimento);
+    // The server's own port is in use by itself.
+    const otro = Number(puerto) !== equipo.puerto() || !servidor();
+    if (puerto && modo === 'servidor' && otro && !(await estaLibre(Number(puerto))))
+      throw new Error(`El puerto ${puerto} lo está usando otro programa: elige otro.`);
     ajustes.guardar({
-      ...(modo && { modo }),
+      ...(cambios.modo && { modo }),
       ...(puerto && { puerto: Number(puerto) }),
       ip_servidor: ip_servidor ?? '',
       ...(canal && { canal: canal === 'kiosco' ? 'kiosco' : 'barra' }),
@@ -113,3 +121,10 @@ export function atenderPosConfig(
     }
   }
 }
+
+const estaLibre = (puerto: number): Promise<boolean> =>
+  new Promise((resolver) => {
+    const prueba = createServer()
+      .once('error', () => resolver(false))
+      .listen(puerto, () => prueba.close(() => resolver(true)));
+  });

@@ -135,9 +135,24 @@ function SinConexion(props: PropsDeAviso & { relevo: Relevo; pendientes: number 
             Guardando… esperando conexión: {textoPendientes(pendientes)}
           </Banda>
         )}
+        <VolverAPrincipal posConfig={posConfig} guardado={guardado} />
         {eligiendo && <ElegirPrincipal posConfig={posConfig} guardado={guardado} />}
       </div>
     </Modal>
+  );
+}
+
+/** For a principal that was made a terminal by mistake: it was never paired, and its base is still here. */
+function VolverAPrincipal({ posConfig, guardado }: Pick<PropsDeAviso, 'posConfig' | 'guardado'>) {
+  if (!guardado?.tiene_base || guardado.terminal_dado_de_alta) return null;
+  async function volver() {
+    await posConfig.elegirPrincipal();
+    await posConfig.restartApp();
+  }
+  return (
+    <Banda tipo="ojo" acciones={<Boton onClick={volver}>Volver a ser el PC principal</Boton>}>
+      Este equipo guarda los datos de cuando era el PC principal.
+    </Banda>
   );
 }
 
@@ -163,6 +178,7 @@ function NoAutorizado({ posConfig, guardado, comprobarAhora }: PropsDeAviso) {
           . Solo se puede usar con un código de terminal que genera el master («Equipos y usuarios › Generar
           código de terminal»).
         </p>
+        <VolverAPrincipal posConfig={posConfig} guardado={guardado} />
         <AltaDeTerminal posConfig={posConfig} />
       </div>
     </Modal>

@@ -1,12 +1,13 @@
 import { Monitor } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { esDireccion, esPuerto } from '../../../../comun/direccionDeRed.ts';
+import { esDireccion, impedimentoDePuerto } from '../../../../comun/direccionDeRed.ts';
 import type { AjustesEquipo, PosConfig } from '../../../../comun/tipos/puente.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { EntradaDigitos } from '../../../components/EntradaNumero.tsx';
 import { Grupo } from '../../../components/Grupo.tsx';
 import { Vacio } from '../../../components/Vacio.tsx';
+import { preguntar } from '../../../utils/preguntar.ts';
 import { puente } from '../../../utils/puente.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import { Ayuda, Bloque, Linea } from '../piezas/Bloque.tsx';
@@ -22,6 +23,20 @@ const CANALES = [
   { value: 'barra', label: 'Barra (personal)' },
   { value: 'kiosco', label: 'Kiosco (clientes)' },
 ] as const;
+const AL_CAMBIAR = {
+  cliente: {
+    titulo: '¿Convertir este equipo en terminal?',
+    texto:
+      'Dejará de llevar los pedidos, la caja y las impresoras del local: solo servirá con otro PC principal, y hará falta un código del master para darlo de alta en él. Sus datos se quedan guardados aquí.',
+    seguir: 'Convertir en terminal',
+  },
+  servidor: {
+    titulo: '¿Convertir este equipo en el PC principal?',
+    texto:
+      'Trabajará con su propia base de datos, no con la del principal de ahora. Solo debe haber un principal por local.',
+    seguir: 'Convertir en principal',
+  },
+};
 /** The message has to be read before the window goes. */
 const PAUSA_MS = 800;
 
@@ -59,7 +74,9 @@ function Formulario({ posConfig, guardados }: { posConfig: PosConfig; guardados:
     const ip_servidor = ip.trim();
     if (modo === 'cliente' && !esDireccion(ip_servidor))
       throw new Error('Escribe la IP del PC principal (p. ej. 192.168.1.10).');
-    if (!esPuerto(puerto)) throw new Error('El puerto no es válido: va de 1 a 65535 (normalmente 4000).');
+    const impedimento = impedimentoDePuerto(puerto);
+    if (impedimento) throw new Error(impedimento);
+    if (modo !== guardados.modo && !(await preguntar(AL_CAMBIAR[modo]))) return;
     await posConfig.setDeviceSettings({ modo, ip_servidor, canal, puerto });
     ponerReiniciando(true);
     await new Promise((seguir) => setTimeout(seguir, PAUSA_MS));
