@@ -83,7 +83,10 @@ test('images: only photos up to 5 MB are kept', async () => {
   expect(foto.cuerpo.path).toMatch(/^\/uploads\/[0-9a-f-]{36}\.png$/);
   expect((await fetch(local.url + foto.cuerpo.path)).status).toBe(200);
   expect((await subir('baile.gif', 100)).cuerpo.error).toContain('solo jpg/png/webp');
-  expect((await subir('enorme.jpg', 5 * 1024 * 1024 + 1)).status).toBe(400);
+  expect(await subir('enorme.jpg', 6 * 1024 * 1024)).toEqual({
+    status: 400,
+    cuerpo: { error: 'La foto pesa más de 5 MB: elige una más pequeña.' },
+  });
   expect(readdirSync(join(local.carpeta, 'uploads'))).toHaveLength(1);
 });
 

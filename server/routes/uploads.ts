@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { extname } from 'node:path';
-import multer from 'multer';
+import multer, { MulterError } from 'multer';
 import { carpetaSubidasDe, crearRouter } from '../compartidos.ts';
 import { fallo } from '../utils/fallo.ts';
 
@@ -21,7 +21,17 @@ export const uploadsRouter = crearRouter();
 
 uploadsRouter.post('/', (req, res, next) => {
   lector(req, res, (error: unknown) => {
-    if (error) return next(fallo((error as Error).message, 400));
+    if (error) {
+      const pesa = error instanceof MulterError && error.code === 'LIMIT_FILE_SIZE';
+      return next(
+        fallo(
+          pesa
+            ? 'La foto pesa más de 5 MB: elige una más pequeña.'
+            : 'No se ha podido guardar la foto: vuelve a intentarlo.',
+          400,
+        ),
+      );
+    }
     if (!req.file) return next(fallo('archivo no válido (solo jpg/png/webp, máx. 5MB)', 400));
     res.status(201).json({ path: `/uploads/${req.file.filename}` });
   });

@@ -5,13 +5,16 @@ interface PropsDeInterruptor {
   activo: boolean;
   alCambiar(activo: boolean): void;
   disabled?: boolean;
+  /** What it reads when on and when off. */
+  palabras?: readonly [si: string, no: string];
   /** Its name for those who cannot see it, where its words would not tell it from others. */
   etiqueta?: string;
-  children: ReactNode;
+  children?: ReactNode;
 }
 
 /** On or off, with the word beside it. */
-export function Interruptor({ activo, alCambiar, disabled, etiqueta, children }: PropsDeInterruptor) {
+export function Interruptor({ activo, palabras = ['Sí', 'No'], ...props }: PropsDeInterruptor) {
+  const { alCambiar, disabled, etiqueta, children } = props;
   return (
     <button
       type="button"
@@ -23,8 +26,8 @@ export function Interruptor({ activo, alCambiar, disabled, etiqueta, children }:
       onClick={() => alCambiar(!activo)}
     >
       <span className={estilos.via} />
-      <span className={estilos.estado}>{activo ? 'Sí' : 'No'}</span>
-      <span>{children}</span>
+      <span className={estilos.estado}>{palabras[activo ? 0 : 1]}</span>
+      {children && <span>{children}</span>}
     </button>
   );
 }

@@ -73,9 +73,11 @@ export const TarjetaProducto = memoPorValor<PropsDeTarjeta>('producto', (props) 
           />
         </div>
       )}
-      <Interruptor activo={Boolean(disponible)} alCambiar={() => acciones.alternarDisponible(producto)}>
-        Disponible
-      </Interruptor>
+      <Interruptor
+        activo={Boolean(disponible)}
+        palabras={['Disponible', 'Agotado']}
+        alCambiar={() => acciones.alternarDisponible(producto)}
+      />
       <footer className={estilos.pie}>
         <Boton
           onClick={() => acciones.abrir({ tipo: 'producto', familiaId: producto.categoria_id, producto })}

@@ -45,6 +45,7 @@ export function InterruptorSinGestion({ sinGestion, avisos, alCambiar }: PropsDe
       <Interruptor
         activo={sinGestion.datos}
         disabled={ocupado}
+        palabras={['ACTIVADO', 'APAGADO']}
         alCambiar={(activo) => ejecutar(() => alternar(activo))}
       >
         Sin gestión de inventario

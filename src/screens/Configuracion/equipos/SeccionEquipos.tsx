@@ -19,7 +19,7 @@ export function SeccionEquipos() {
   return (
     <Bloque
       titulo="Equipos: caja e impresora de cada uno"
-      ayuda="Marca «Con caja» en los equipos que manejan dinero: solo esos salen en la pantalla Caja. Los demás (domicilio, gestión…), «Sin caja». Cada terminal puede tener además su impresora de tickets (con su cajón). Las impresoras de las cocinas se eligen más abajo, en «Cocinas», y también pueden estar en un terminal."
+      ayuda="Marca «Con caja» en los equipos que manejan dinero: solo esos salen en la pantalla Caja. Los demás (domicilio, gestión…), «Sin caja». Cada terminal puede tener además su impresora de tickets (con su cajón). Las impresoras de las cocinas se eligen en el bloque «Cocinas», y también pueden estar en un terminal."
     >
       <Carga de={lista} />
       {equipos

@@ -90,7 +90,7 @@ export const GRUPOS_DE_SERVICIOS: readonly GrupoDeAjustes[] = [
       {
         clave: 'verifactu_sistema_nif',
         label: 'NIF del productor del software',
-        placeholder: 'NIF de quien desarrolla/distribuye Tavol (no el del restaurante)',
+        ayuda: 'El de quien desarrolla o distribuye Tavol, no el del restaurante.',
       },
     ],
   },

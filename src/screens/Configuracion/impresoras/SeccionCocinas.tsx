@@ -31,7 +31,7 @@ export function SeccionCocinas() {
   return (
     <Bloque
       titulo="Cocinas"
-      ayuda="Hay dos cocinas, cada una con su nombre y su impresora (además de la impresora principal de arriba). Más abajo eliges, familia por familia, en qué cocina sale cada una: cuando llega un pedido, cada cocina imprime su comanda con los productos de sus familias en letra grande y, debajo de «sigue, sigue», lo de las demás familias en letra pequeña como información. Las comandas de cocina no llevan datos del cliente, precios ni QR."
+      ayuda="Hay dos cocinas, cada una con su nombre y su impresora (además de la impresora de tickets). Más abajo eliges, familia por familia, en qué cocina sale cada una: cuando llega un pedido, cada cocina imprime su comanda con los productos de sus familias en letra grande y, debajo de «sigue, sigue», lo de las demás familias en letra pequeña como información. Las comandas de cocina no llevan datos del cliente, precios ni QR."
     >
       <Carga de={cocinas} />
       {cocinas.datos?.map((cocina) => (
@@ -86,7 +86,7 @@ function AjustesCocina({ cocina, equipos, apagada, alGuardar }: PropsDeAjustes) 
       <Mensajes de={guardado} />
       {apagada && cocina.impresora && (
         <Banda tipo="ojo">
-          Esta cocina está en «No imprimir». Elige cuándo salen sus comandas más abajo, en «Impresión de los
+          Esta cocina está en «No imprimir». Elige cuándo salen sus comandas en el bloque «Impresión de los
           pedidos nuevos».
         </Banda>
       )}
