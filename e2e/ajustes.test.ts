@@ -195,6 +195,73 @@ test('delivery times are saved by their own button, and «Guardar cambios» does
   await leer('Configuración guardada.');
 });
 
+test('what a section has not saved is not called saved, wherever it was left', async () => {
+  await abrirAjustes('Datos');
+  const bolsa = pagina.getByLabel('Importe de Bolsa');
+  await bolsa.fill('diez');
+  await tocar('Guardar cambios');
+  await leer('Falta guardar «Cargos automáticos');
+  await leer('«diez» no es un importe', bloque('Cargos automáticos (para llevar y a domicilio)'));
+  await bolsa.fill('0,20 €');
+  await tocar('Guardar cambios');
+  await leer('Configuración guardada.');
+  await expect.poll(() => bolsa.inputValue()).toBe('0,20');
+
+  await pestana('Teléfono y avisos');
+  const minutos = bloque('Tiempo de entrega').getByLabel('Minutos del tramo 1');
+  await minutos.fill('20');
+  await pestana('Datos');
+  await tocar('Guardar cambios');
+  await leer('Falta guardar «Tiempo de entrega»');
+  expect(await minutos.inputValue()).toBe('20');
+  await tocar('Guardar', bloque('Tiempo de entrega'));
+  await leer('Guardado. Vale para el siguiente pedido.');
+  await tocar('Guardar cambios');
+  await leer('Configuración guardada.');
+});
+
+test('a slider is moved on purpose, and what it says is stored or called unsaved', async () => {
+  pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 }, hasTouch: true });
+  await tocar('Ajustes');
+  await pestana('Pantalla');
+  const general = pagina.getByRole('slider', { name: 'Todas las letras' });
+  const escala = async () =>
+    (await local.persona('Ana').lograr('GET', '/api/pantalla-cliente/ajustes')).ajustes.escalas.general;
+
+  // A finger that scrolls the page begins on it.
+  await general.scrollIntoViewIfNeeded();
+  const { x = 0, y = 0, width = 0, height = 0 } = (await general.boundingBox()) ?? {};
+  const mano = await pagina.context().newCDPSession(pagina);
+  const dedo = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...subido: number[]) => {
+    const touchPoints = subido.map((alto) => ({ x: x + width * 0.9, y: y + height / 2 - alto }));
+    return mano.send('Input.dispatchTouchEvent', { type, touchPoints });
+  };
+  await dedo('touchStart', 0);
+  for (const alto of [20, 40, 60, 80]) await dedo('touchMove', alto);
+  await dedo('touchEnd');
+  await expect.poll(() => general.boundingBox()).not.toMatchObject({ y });
+  expect(await general.inputValue()).toBe('100');
+
+  // Whoever leaves at once has moved it all the same.
+  await general.tap({ position: { x: width * 0.9, y: height / 2 } });
+  const elegido = Number(await general.inputValue());
+  expect(elegido).toBeGreaterThan(150);
+  await tocar('Clientes');
+  await expect.poll(escala).toBe(elegido);
+
+  await tocar('Ajustes');
+  await pagina.route('**/api/pantalla-cliente/ajustes', (ruta) =>
+    ruta.request().method() === 'PUT' ? ruta.abort() : ruta.continue(),
+  );
+  await general.press('ArrowLeft');
+  await tocar('Guardar cambios');
+  await leer('Falta guardar «Pantalla»');
+  await pagina.unroute('**/api/pantalla-cliente/ajustes');
+  await tocar('Guardar cambios');
+  await leer('Configuración guardada.');
+  expect(await escala()).toBe(elegido - 5);
+});
+
 test('an owner who does not give his password sees no users, and no reload asks for it again', async () => {
   const eva = await activarUsuarios(local);
   pagina = await local.abrirVentana();

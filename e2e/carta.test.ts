@@ -235,17 +235,49 @@ test('the family on show stays on show when it is dragged down', async () => {
   expect(await editor.locator('li [aria-current=true]').textContent()).toBe('Tapas');
 });
 
-test('the keyboard goes on to the price that is missing, and a tap beside it loses nothing', async () => {
+test('the keyboard goes on to the price that is missing and never saves, and a tap outside loses nothing', async () => {
   const teclado = editor.getByRole('group', { name: 'Teclado numérico' });
   await tocar(editor, '+ Nuevo producto');
   await dialogo().getByLabel('Nombre', { exact: true }).click();
   await editor.keyboard.type('Olivas');
   await tocar(editor, 'Intro');
   await tocar(teclado, '3');
-  await editor.mouse.click(5, 700);
+  await tocar(editor, 'Intro');
   await teclado.waitFor({ state: 'detached' });
+  await editor.mouse.click(5, 700);
+  await tocar(editor.getByRole('alertdialog'), 'Seguir editando');
   await guardar();
   expect(await leer('/api/productos')).toContainEqual(
     expect.objectContaining({ nombre: 'Olivas', precio: 300 }),
   );
+});
+
+test('a product keeps what another screen changed while it was edited here', async () => {
+  const [{ id }] = (await leer('/api/productos')).filter(
+    ({ nombre }: { nombre: string }) => nombre === 'Olivas',
+  );
+  const tarjeta = editor.getByRole('article', { name: 'Olivas' });
+  await tocar(tarjeta, 'Editar');
+  await local.persona('Ana').lograr('PUT', `/api/productos/${id}`, { precio: 350, alergenos: ['sulfitos'] });
+  await dialogo().getByPlaceholder('3.20').fill('1,20 €');
+  await guardar();
+  expect(await leer('/api/productos')).toContainEqual(
+    expect.objectContaining({ id, precio: 350, coste: 120, alergenos: ['sulfitos'] }),
+  );
+
+  await tocar(tarjeta, 'Eliminar');
+  await editor.getByText('Se elimina también de las otras cartas').waitFor();
+  await tocar(editor, 'Cancelar');
+});
+
+test('an extra of a family costs what is typed, or is not saved', async () => {
+  await editor.getByRole('button', { name: 'Editar', exact: true }).first().click();
+  await tocar(dialogo(), 'Añadir extra');
+  await escribir(dialogo(), 'Extra 1', 'Bacón');
+  await escribir(dialogo(), 'Suplemento del extra 1 en euros', 'ochenta');
+  await tocar(dialogo(), 'Guardar');
+  await dialogo().getByText('El precio de «Bacón» debe ser un importe').waitFor();
+  await escribir(dialogo(), 'Suplemento del extra 1 en euros', '0,80 €');
+  await guardar();
+  expect(JSON.stringify(await leer('/api/categorias'))).toContain('"texto":"Bacón","suplemento":80');
 });

@@ -100,9 +100,12 @@ export function escribirValor(campo: CampoDeTexto, valor: string): void {
   campo.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-/** Enter in a field presses the form's first submit button; a form without one is sent when it has no other field. */
+/**
+ * Enter in a field presses the form's first submit button; a form without one is sent when it has no other field. One
+ * that only its own button sends is left as it is, but for going to a field that it still lacks.
+ */
 export function enviarComoIntro(formulario: HTMLFormElement): void {
-  if ('soloConBoton' in formulario.dataset) return;
+  if ('soloConBoton' in formulario.dataset) return void formulario.reportValidity();
   const controles = [...formulario.elements];
   const boton = controles.find((control) => control.matches('button[type=submit], button:not([type])'));
   if (boton instanceof HTMLElement) boton.click();
