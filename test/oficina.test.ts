@@ -8,6 +8,7 @@ import { fallo } from '../server/utils/fallo.ts';
 import { amueblarCarta } from './carta.ts';
 import { type Llamada, negar, saturado } from './central.ts';
 import { central, enlazarEnCadaPrueba, local, reabrir, reloj } from './escenaEnlazada.ts';
+import { crearWeb, permitirGestion } from './gestion.ts';
 import { abrirOficina, CURSORES, LOTES, type Oficina } from './oficina.ts';
 import { paginasDe } from './pdf.ts';
 
@@ -57,6 +58,54 @@ test('a sale, its invoice and its deletion reach the office, and the screens are
   await ciclo();
   expect(oficina.ventas.get('T-1')).toMatchObject({ estado: 'anulada', total: 2.5 });
   expect(oficina.anulaciones.get('A-1')).toMatchObject({ venta_id: 'T-1', importe: 2.5 });
+});
+
+type Importe = { id: string; importe: number };
+const importe = (uno: Importe) => uno.importe;
+const porId = (uno: Importe, otro: Importe) => uno.id.localeCompare(otro.id);
+const esPedido = ({ id }: Importe) => id.startsWith('A-');
+const sumar = (todos: Importe[]) => todos.reduce((suma, uno) => suma + uno.importe, 0);
+
+test('office and management web count a gift, a discount or a void only for as long as the till does', async () => {
+  await permitirGestion(local);
+  const web = crearWeb(() => local);
+  const { cola, agua } = amueblarCarta(local.db);
+  const { id, items } = await ana().crearPedido({
+    items: [{ producto_id: cola.id, invitacion: 'invitacion' }, { producto_id: agua.id }],
+  });
+  const [regalo, normal] = items.map((linea) => `/api/pedidos/${id}/items/${linea.id}`);
+  const consumo = (activo: boolean) =>
+    ana().lograr('POST', `/api/pedidos/${id}/consumo-personal`, { activo });
+  const borrar = () => ana().borrarPedido(id);
+  const recuperar = () => ana().lograr('POST', '/api/pedidos/borrados/1/recuperar');
+
+  const pasos: [que: string, () => unknown, descuentos: number[], anulado: number][] = [
+    ['a gift', () => {}, [2.5], 0],
+    ['taken back', () => ana().lograr('POST', `${regalo}/invitacion`), [0], 0],
+    ['given again', () => ana().lograr('POST', `${regalo}/invitacion`, { tipo: 'invitacion' }), [2.5], 0],
+    ['a staff discount', () => consumo(true), [2.5, 0.6], 0],
+    ['on more units', () => ana().lograr('PATCH', normal ?? '', { cantidad: 3 }), [2.5, 1.8], 0],
+    ['removed', () => consumo(false), [2.5, 0], 0],
+    ['cancelled', () => ana().ponerEstado(id, 'cancelado'), [0, 0], 0],
+    ['taken up again', () => ana().ponerEstado(id, 'pendiente'), [2.5, 0], 0],
+    ['deleted, long after its version was confirmed', borrar, [0, 0], 4.5],
+    ['brought back', recuperar, [2.5, 0], 0],
+    ['deleted again', borrar, [0, 0], 4.5],
+  ];
+  for (const [que, hacer, descuentos, anulado] of pasos) {
+    await hacer();
+    await ciclo();
+    local.db.exec("UPDATE oficina_cambios SET confirmado_at = '2020-01-01T00:00:00Z'");
+    const enLaOficina = [[...oficina.descuentos.values()], [...oficina.anulaciones.values()]];
+    const enLaWeb = [await web.items('descuentos'), await web.items('anulaciones')];
+    for (const [dados = [], quitados = []] of [enLaOficina, enLaWeb]) {
+      expect([que, dados.sort(porId).map(importe), sumar(quitados.filter(esPedido))]).toEqual([
+        que,
+        descuentos,
+        anulado,
+      ]);
+    }
+  }
 });
 
 test('nothing is kept without enrolment, and a new one sends the last thirty days', async () => {

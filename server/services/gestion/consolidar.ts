@@ -4,8 +4,9 @@ import { setImmediate as otroTurno } from 'node:timers/promises';
 import { type Base, motivoDeFallo, transaccion } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
+import { leerJson, type Registro } from '../../utils/json.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
-import { construirRegistro, type RegistroDeOficina } from '../oficina/oficinaPayloads.ts';
+import { construirRegistro, idConPasado, type RegistroDeOficina } from '../oficina/oficinaPayloads.ts';
 import { estaActiva } from './enlace.ts';
 import { accionRepetida, anulacionDeLinea, anularConCobrada } from './registros/anulaciones.ts';
 import { cierreGestion } from './registros/cierre.ts';
@@ -64,14 +65,15 @@ function construirONada(db: Base, marca: Marca): RegistroDeOficina | null {
 
 function construir(db: Base, marca: Marca): RegistroDeOficina | null {
   const { tipo, ref } = marca;
-  if (tipo === 'venta')
-    return ventaGestion(db, ref, JSON.parse(ultimoCambio(db, 'ventas', `T-${ref}`) ?? 'null'));
+  const suyo = idConPasado(tipo, ref);
+  const anterior = suyo && leerJson<Registro>(ultimoCambio(db, ...suyo));
+  if (tipo === 'venta') return ventaGestion(db, ref, anterior);
   if (tipo === 'anulacion_linea')
     return anulacionDeLinea(db, ref, Boolean(ultimoCambio(db, 'anulaciones', `V-${ref}`)));
   if (tipo === 'factura') return facturaGestion(db, ref);
   if (tipo === 'cierre_caja') return cierreGestion(db, ref);
   if (tipo === 'accion' && accionRepetida(db, ref)) return null;
-  return anularConCobrada(db, marca, construirRegistro(db, tipo, ref));
+  return anularConCobrada(db, marca, construirRegistro(db, tipo, ref, { anterior }));
 }
 
 const ultimoCambio = (db: Base, tipo: string, id: string): string | undefined =>

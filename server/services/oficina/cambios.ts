@@ -5,7 +5,8 @@ import { getConfig, setConfig } from '../config/configService.ts';
 import { aIsoZ } from '../tunel/protocolo/protocolo.ts';
 import { pedirHistorico } from './marcas.ts';
 import {
-  type ContextoDeVenta,
+  idConPasado,
+  type PasadoDeRegistro,
   type RegistroDeOficina,
   TIPOS,
   type TipoDeRegistro,
@@ -37,10 +38,15 @@ const ultimaVersion = (db: Base, tipo: TipoDeRegistro, id: string): string | und
   db.sql.get<Cambio>`SELECT payload FROM oficina_cambios WHERE tipo = ${tipo} AND registro_id = ${id}
     ORDER BY seq DESC LIMIT 1`?.payload;
 
-export const pasadoDeVenta = (db: Base, ref: string): ContextoDeVenta => ({
-  anterior: leerJson<Registro>(ultimaVersion(db, 'ventas', `T-${ref}`)),
-  enviada: !!db.sql.get`SELECT 1 FROM oficina_ventas_enviadas WHERE id = ${Number(ref)}`,
-});
+export function pasadoDe(db: Base, marca: string, ref: string): PasadoDeRegistro {
+  const suyo = idConPasado(marca, ref);
+  if (!suyo) return {};
+  return {
+    anterior: leerJson<Registro>(ultimaVersion(db, ...suyo)),
+    enviada:
+      marca === 'venta' && !!db.sql.get`SELECT 1 FROM oficina_ventas_enviadas WHERE id = ${Number(ref)}`,
+  };
+}
 
 const ultimoSeq = (db: Base): number =>
   Math.max(
@@ -128,11 +134,17 @@ export const contarPendientes = (db: Base): number =>
   }>`SELECT (SELECT count(*) FROM oficina_marcas) + (SELECT count(*) FROM oficina_cambios
     WHERE tipo IN (SELECT value FROM json_each(${lista(TIPOS)})) AND estado = 'pendiente') AS n`?.n ?? 0;
 
-/** The newest confirmed change of each kind stays: by it a central server that was emptied is noticed. */
+/**
+ * The newest confirmed change of each kind stays: by it a central server that was emptied is noticed. So does the
+ * newest of each discount: once its line is gone, nothing else says what is to be taken back.
+ */
 export function purgarConfirmados(db: Base, ahora: number): void {
   const limite = aIsoZ(ahora - DIAS_CONSERVAR_CONFIRMADOS * 86_400_000);
   const ultimos = lista(TIPOS.map((tipo) => ultimoConfirmado(db, tipo)));
   db.sql.run`DELETE FROM oficina_cambios WHERE seq IN (
-    SELECT seq FROM oficina_cambios WHERE estado = 'confirmado' AND confirmado_at < ${limite}
-      AND seq NOT IN (SELECT value FROM json_each(${ultimos})) ORDER BY confirmado_at LIMIT ${MAX_PURGADOS})`;
+    SELECT seq FROM oficina_cambios c WHERE estado = 'confirmado' AND confirmado_at < ${limite}
+      AND seq NOT IN (SELECT value FROM json_each(${ultimos}))
+      AND (tipo <> 'descuentos' OR EXISTS (SELECT 1 FROM oficina_cambios nuevo
+        WHERE nuevo.tipo = c.tipo AND nuevo.registro_id = c.registro_id AND nuevo.seq > c.seq))
+    ORDER BY confirmado_at LIMIT ${MAX_PURGADOS})`;
 }

@@ -7,7 +7,7 @@ import { enFila } from '../../utils/enFila.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import type { Reloj } from '../../utils/reloj.ts';
 import type { Log } from '../tunel/logger.ts';
-import { guardarCambio, pasadoDeVenta } from './cambios.ts';
+import { guardarCambio, pasadoDe } from './cambios.ts';
 import { marcarAtrasos, oficinaActiva } from './marcas.ts';
 import { construirRegistro, type RegistroDeOficina } from './oficinaPayloads.ts';
 import { esPasajero, pdfDeRegistro } from './pdfDeRegistro.ts';
@@ -86,7 +86,7 @@ const estadoDeFactura = (db: Base, ref: string): string =>
   ]);
 
 function construir(db: Base, { tipo, ref }: Marca, dibujo: Dibujo | undefined) {
-  if (!dibujo) return construirRegistro(db, tipo, ref, tipo === 'venta' ? pasadoDeVenta(db, ref) : {});
+  if (!dibujo) return construirRegistro(db, tipo, ref, pasadoDe(db, tipo, ref));
   if ('error' in dibujo) throw dibujo.error;
   if (dibujo.estado !== estadoDeFactura(db, ref)) return 'cambiada';
   const registro = construirRegistro(db, tipo, ref);

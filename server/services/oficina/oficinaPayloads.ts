@@ -17,15 +17,15 @@ export interface RegistroDeOficina {
   item: Registro;
 }
 
-/** What is known of a sale's past, so that one which is no longer a sale goes out as cancelled. */
-export interface ContextoDeVenta {
+/** What is known of a record's past, so that what it told of can be taken back. */
+export interface PasadoDeRegistro {
   /** Its last stored version. */
   anterior?: Registro | null;
-  /** The office has it, though no version may be stored here any more. */
+  /** The office has that sale, though no version may be stored here any more. */
   enviada?: boolean;
 }
 
-type Constructor = (db: Base, ref: string, contexto: ContextoDeVenta) => Registro | null;
+type Constructor = (db: Base, ref: string, pasado: PasadoDeRegistro) => Registro | null;
 
 const POR_MARCA = new Map<string, [TipoDeRegistro, Constructor]>([
   ['venta', ['ventas', venta]],
@@ -36,14 +36,18 @@ const POR_MARCA = new Map<string, [TipoDeRegistro, Constructor]>([
   ['descuento', ['descuentos', descuento]],
 ]);
 
+/** The kinds of mark whose records are built from their past, with the type and the id of each. */
+export const idConPasado = (marca: string, ref: string): [TipoDeRegistro, string] | null =>
+  marca === 'venta' ? ['ventas', `T-${ref}`] : marca === 'descuento' ? ['descuentos', `D-${ref}`] : null;
+
 /** It only reads and never waits, so an invoice comes without its PDF: that is `pdfDeRegistro`. */
 export function construirRegistro(
   db: Base,
   marca: string,
   ref: string,
-  contexto: ContextoDeVenta = {},
+  pasado: PasadoDeRegistro = {},
 ): RegistroDeOficina | null {
   const [tipo, construir] = POR_MARCA.get(marca) ?? [];
-  const item = construir?.(db, ref, contexto);
+  const item = construir?.(db, ref, pasado);
   return tipo && item ? { tipo, id: String(item.id), item } : null;
 }

@@ -4,12 +4,15 @@ import { asegurarDisparador } from '../../db/disparadores.ts';
 import type { Base } from '../../db/sqlite.ts';
 
 /** What follows a trigger's name. The switch comes last: most changes are settled by looking at their own row. */
-export const marca = (suceso: string, condicion: string | null, tipo: string, ref: string): string =>
+const anotar = (suceso: string, condicion: string | null, marcas: string): string =>
   `AFTER ${suceso}
   WHEN ${condicion ? `${condicion} AND ` : ''}(SELECT valor FROM configuracion WHERE clave = 'oficina_activa') = 'si'
   BEGIN
-    INSERT INTO oficina_marcas (tipo, ref) VALUES ('${tipo}', ${ref}) ON CONFLICT DO NOTHING;
+    INSERT INTO oficina_marcas (tipo, ref) ${marcas} ON CONFLICT DO NOTHING;
   END`;
+
+export const marca = (suceso: string, condicion: string | null, tipo: string, ref: string): string =>
+  anotar(suceso, condicion, `VALUES ('${tipo}', ${ref})`);
 
 /**
  * Name and definition of each trigger, in order. The management web makes its own copy of them by replacing
@@ -51,16 +54,38 @@ export const DISPARADORES: readonly (readonly [nombre: string, definicion: strin
   ],
   ['cierre_ins', marca('INSERT ON cierres_caja', null, 'cierre_caja', "'' || NEW.id")],
   ['anulado_ins', marca('INSERT ON pedidos_anulados', null, 'anulacion', "'' || NEW.id")],
+  // The order came back from the recycle bin.
+  ['anulado_upd', marca('UPDATE OF restaurado_en ON pedidos_anulados', null, 'anulacion', "'' || NEW.id")],
   ['accion_ins', marca('INSERT ON registro_acciones', null, 'accion', "'' || NEW.id")],
-  ...(['invitacion_tipo', 'precio_sin_dto'] as const).flatMap((columna) => {
-    const nombre = columna === 'invitacion_tipo' ? 'item_inv' : 'item_dto';
-    const definir = (suceso: string) =>
-      marca(`${suceso} ON items_pedido`, `NEW.${columna} IS NOT NULL`, 'descuento', "'' || NEW.id");
+  ...(
+    [
+      ['item_inv', 'invitacion_tipo', 'precio_original'],
+      ['item_dto', 'precio_sin_dto', 'precio_unitario'],
+    ] as const
+  ).flatMap(([nombre, columna, importe]) => {
+    const definir = (suceso: string, filas: readonly string[], id = 'NEW') =>
+      marca(
+        `${suceso} ON items_pedido`,
+        `(${filas.map((fila) => `${fila}.${columna} IS NOT NULL`).join(' OR ')})`,
+        'descuento',
+        `'' || ${id}.id`,
+      );
     return [
-      [`${nombre}_upd`, definir(`UPDATE OF ${columna}`)],
-      [`${nombre}_ins`, definir('INSERT')],
+      [`${nombre}_upd`, definir(`UPDATE OF ${columna}, ${importe}, cantidad`, ['NEW', 'OLD'])],
+      [`${nombre}_ins`, definir('INSERT', ['NEW'])],
+      [`${nombre}_del`, definir('DELETE', ['OLD'], 'OLD')],
     ] as const;
   }),
+  // What a cancelled order gave away was never given.
+  [
+    'descuentos_pedido',
+    anotar(
+      'UPDATE OF estado ON pedidos',
+      "(NEW.estado = 'cancelado') <> (OLD.estado = 'cancelado')",
+      `SELECT 'descuento', '' || id FROM items_pedido
+        WHERE pedido_id = NEW.id AND coalesce(invitacion_tipo, precio_sin_dto) IS NOT NULL`,
+    ),
+  ],
 ];
 
 export function asegurarTriggersOficina(db: Base): void {

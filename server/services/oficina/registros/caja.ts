@@ -3,6 +3,7 @@ import { PORCENTAJE_CONSUMO } from '../../../../comun/consumoPersonal.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { recortar } from '../../../utils/recortar.ts';
+import type { PasadoDeRegistro } from '../oficinaPayloads.ts';
 import { euros, instante, sinVacios } from '../valores.ts';
 
 type Numeros<C extends string> = Record<C, number>;
@@ -48,10 +49,11 @@ const comoAnulacion = (id: string, tipo: string, fila: Anulado): Registro => ({
   ticket_numero: fila.total === null ? null : recortar(fila.numero_dia ?? fila.pedido_id, 40),
 });
 
-/** The customer's name and phone stay here. */
+/** The customer's name and phone stay here. An order that came back from the recycle bin takes nothing away. */
 export function anulacion(db: Base, ref: string): Registro | null {
   const fila = db.sql.get<Anulado & Textos<'factura'>>`
-    SELECT anulado_at AS cuando, total, usuario_nombre, motivo, pedido_id, numero_dia, factura
+    SELECT anulado_at AS cuando, iif(restaurado_en IS NULL, total, 0) AS total, usuario_nombre, motivo, pedido_id,
+      numero_dia, factura
     FROM pedidos_anulados WHERE id = ${Number(ref)}`;
   if (!fila) return null;
   return sinVacios({
@@ -71,8 +73,8 @@ export function accion(db: Base, ref: string): Registro | null {
   );
 }
 
-/** Of a line under the staff discount only the part taken off counts. */
-export function descuento(db: Base, ref: string): Registro | null {
+/** Of a line under the staff discount only the part taken off counts. One taken back goes again as nothing. */
+export function descuento(db: Base, ref: string, { anterior }: PasadoDeRegistro): Registro | null {
   const fila = db.sql.get<
     DelPedido &
       Textos<'created_at' | 'invitacion_tipo' | 'invitacion_motivo' | 'usuario' | 'producto'> &
@@ -82,8 +84,9 @@ export function descuento(db: Base, ref: string): Registro | null {
       iif(i.invitacion_tipo IS NULL, i.precio_sin_dto - i.precio_unitario, coalesce(i.precio_original, 0)) AS regalado
     FROM items_pedido i JOIN pedidos p ON p.id = i.pedido_id JOIN productos a ON a.id = i.producto_id
       LEFT JOIN usuarios u ON u.id = i.invitacion_usuario_id
-    WHERE i.id = ${Number(ref)} AND coalesce(i.invitacion_tipo, i.precio_sin_dto) IS NOT NULL`;
-  if (!fila) return null;
+    WHERE i.id = ${Number(ref)} AND coalesce(i.invitacion_tipo, i.precio_sin_dto) IS NOT NULL
+      AND p.estado <> 'cancelado'`;
+  if (!fila) return anterior ? { ...anterior, importe: 0 } : null;
   return sinVacios({
     id: `D-${ref}`,
     fecha_hora: instante(fila.created_at),

@@ -4,14 +4,14 @@ import { leerJson, type Registro } from '../../../utils/json.ts';
 import { recortar } from '../../../utils/recortar.ts';
 import type { CopiaDePedido } from '../../pedidos/auditoriaService.ts';
 import { leerLineasBorradas } from '../../pedidos/pedidosBorrados.ts';
-import type { ContextoDeVenta } from '../oficinaPayloads.ts';
+import type { PasadoDeRegistro } from '../oficinaPayloads.ts';
 import { canalDe, euros, instante, sinVacios } from '../valores.ts';
 import { type LineaVendida, lineaDeVenta, lineasDe } from './lineas.ts';
 
 const MAX_LINEAS = 200;
 
 /** An order that stops being a sale goes again as cancelled, unless the office never heard of it. */
-export function venta(db: Base, ref: string, { anterior, enviada }: ContextoDeVenta): Registro | null {
+export function venta(db: Base, ref: string, { anterior, enviada }: PasadoDeRegistro): Registro | null {
   const id = Number(ref);
   const pedido = db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${id}`;
   if (pedido?.estado_pago === 'pagado' && pedido.estado !== 'cancelado') {
