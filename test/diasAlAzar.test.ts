@@ -3,6 +3,7 @@
 import { expect, test } from 'vitest';
 import type { MetodoPago, PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { crearCierre } from '../server/services/caja/cajaService.ts';
+import { setConfig } from '../server/services/config/configService.ts';
 import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
 import { azarDe, uno } from './azar.ts';
 import { viajarAlPasado } from './casaPepa/pasado.ts';
@@ -16,8 +17,9 @@ import { pedidoWeb } from './tiendaWeb.ts';
 abrirConTienda();
 
 const SEMILLAS = (process.env.SEMILLA ?? '1,2').split(',').map(Number);
-const CIERRES = 3;
-const JUGADAS = 30;
+const DIA = 24 * 3600;
+const CIERRES = 4;
+const JUGADAS = 25;
 
 test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla) => {
   const azar = azarDe(semilla);
@@ -26,10 +28,15 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
   const diario: string[] = [];
   const apuntar = (que: string, { id }: { id: number }) => diario.push(`${que}: ${id}`);
 
+  const pasado = viajarAlPasado(local.db);
+  const avanzar = (segundos: number) => pasado.irA(new Date(Date.now() + segundos * 1000));
+  pasado.irA(new Date(2026, 4, 5, 12));
+  // A charge that every order to take away has, and no paid one gets.
+  setConfig(local.db, 'cargo_bolsa_activo', 'si');
   const repartidores = [await ponerEnTurno('Luis'), await ponerEnTurno('Eva')];
   /** Who last took it out, while his shift lasts. */
   const repartidorDe = new Map<Venta, number>();
-  const deLaWeb = new Set<Venta>();
+  const [deLaWeb, deVoz] = [new Set<Venta>(), new Set<Venta>()];
   const conPartes = new Set<Venta>();
   const facturaDe = new Map<Venta, number>();
 
@@ -80,6 +87,7 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
         const tipo = uno(['mesa', 'mesa', 'recogida', 'delivery', 'delivery', 'voz', 'web'], azar);
         const { id, total } = await pedir(tipo);
         const venta = libro.abrir(id, total);
+        if (tipo === 'voz') deVoz.add(venta);
         apuntar(`${tipo} de ${total}`, venta);
         if (tipo !== 'web') return;
         deLaWeb.add(venta);
@@ -158,6 +166,33 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
     [
       2,
       () =>
+        con(sinPagar, 'quitar y rescatar', async (venta) => {
+          if (venta.partes.length) return;
+          const linea = uno((await ana.pedido(venta.id)).items, azar);
+          const ruta = `/api/pedidos/${venta.id}`;
+          const { items_anulados } = await ana.lograr('DELETE', `${ruta}/items/${linea.id}`);
+          const { id } = items_anulados.at(-1);
+          const { total } = await ana.lograr('POST', `${ruta}/items-anulados/${id}/rescatar`);
+          // What was agreed by phone gives way to what the lines are worth.
+          if (deVoz.has(venta)) venta.total = total;
+          expect(total).toBe(venta.total);
+        }),
+    ],
+    [
+      2,
+      () =>
+        con(enPie, 'pasar a domicilio', async (venta) => {
+          const { tipo, estado } = await ana.pedido(venta.id);
+          if (tipo === 'delivery' || estado === 'entregado' || conPartes.has(venta)) return;
+          const entrega = { direccion: 'Calle Mayor 5', nombre: 'Carmen' };
+          const { total } = await ana.lograr('POST', `/api/pedidos/${venta.id}/mover-a-delivery`, entrega);
+          if (venta.pagada) expect(total).toBe(venta.total);
+          venta.total = total;
+        }),
+    ],
+    [
+      2,
+      () =>
         con(enPie, 'cancelar', async (venta) => {
           await ana.ponerEstado(venta.id, 'cancelado');
           libro.retirar(venta, 'cancelada');
@@ -218,8 +253,7 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
       () =>
         con(facturada, 'factura completa', async (venta) => {
           const id = await vigenteDe(venta);
-          const { tipo } = await leer(id);
-          if (tipo === 'completa') return;
+          if ((await leer(id)).cliente_nif) return;
           facturaDe.set(venta, (await hacer('completa', { id }, { cliente: EMPRESA })).id);
         }),
     ],
@@ -321,8 +355,6 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
   }
 
   const bolsa = jugadas.flatMap(([peso, jugada]) => Array.from({ length: peso }, () => jugada));
-  const pasado = viajarAlPasado(local.db);
-  const avanzar = (segundos: number) => pasado.irA(new Date(Date.now() + segundos * 1000));
   try {
     for (let cierre = 0; cierre < CIERRES; cierre++) {
       for (let n = 0; n < JUGADAS; n++) {
@@ -331,8 +363,12 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
         await local.todoHecho();
       }
       avanzar(60);
-      diario.push('cierre');
+      // The date is a day ahead when the till is closed, and is put right afterwards.
+      const adelantado = cierre > 0 && azar() < 0.4;
+      if (adelantado) avanzar(DIA);
+      diario.push(adelantado ? 'cierre adelantado' : 'cierre');
       await comprobar();
+      if (adelantado) avanzar(-DIA);
     }
   } catch (error) {
     console.error(`SEMILLA=${semilla}\n${diario.join('\n')}`);
