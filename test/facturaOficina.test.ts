@@ -172,6 +172,14 @@ test.each<[string | null, object, object, () => unknown]>([
   ['TICKET_NO_COBRADO', { id: 'P-1' }, {}, cambiarPedido("estado_pago = 'pendiente'")],
   ['TICKET_NO_COBRADO', { id: 'P-1' }, {}, cambiarPedido("estado = 'cancelado'")],
   ['YA_FACTURADO', { id: 'P-1' }, {}, () => hacer('completa', { id: 1 }, { cliente: EMPRESA })],
+  [
+    'REVISAR_MANUALMENTE',
+    { id: 'P-1' },
+    {},
+    sinTicket(() =>
+      local.db.exec("INSERT INTO facturas (pedido_id, estado, en_duda) VALUES (1, 'error', 1)"),
+    ),
+  ],
   ['SIN_FACTURACION', { id: 'P-1' }, {}, sinTicket(() => ajustar({ verifactu_proveedor: 'aeat_direct' }))],
   ['ERROR_EMISION', { id: 'P-1' }, {}, sinTicket(() => facturarDirecto({ verifactu_sistema_nif: '' }))],
 ])('request %#: refusal %s for %j', async (codigo, factura, cliente, preparar) => {

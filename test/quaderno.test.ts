@@ -3,11 +3,13 @@ import { afterEach, assert, expect, test, vi } from 'vitest';
 import { ejecutarCicloReintentoFacturas } from '../server/jobs/retryFacturas.ts';
 import { setConfig, usarCifrado } from '../server/services/config/configService.ts';
 import { emitirDePedido, vigenteDePedido } from '../server/services/facturacion/facturacionService.ts';
+import { pdfDeRegistro } from '../server/services/oficina/pdfDeRegistro.ts';
 import { factura } from '../server/services/oficina/registros/factura.ts';
 import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
 import { getFactura, intentarFacturar } from '../server/services/verifactu/facturaService.ts';
 import { averiar } from './averia.ts';
 import { ana, carta, local, reabrir } from './escena.ts';
+import { EMPRESA, rechazo } from './facturacion.ts';
 import {
   abrirConHacienda,
   ajustar,
@@ -17,6 +19,7 @@ import {
   hacienda,
   vender,
 } from './hacienda.ts';
+import { paginasDe } from './pdf.ts';
 
 abrirConHacienda();
 afterEach(() => void vi.unstubAllEnvs());
@@ -82,6 +85,10 @@ test('an order taken in words is invoiced, and told to the office, for what was 
     [9.5, 9.5, 2],
   ]);
   expect(factura(local.db, 'q1')).toMatchObject({ base: 15.45, iva: 1.55, total: 17 });
+  const pdf = await pdfDeRegistro(local.db, local.servidor.app.get('lector'), 'q2');
+  expect(paginasDe(pdf as Buffer)[0]).toMatch(
+    /Paella +1 +9,50 € .*\n.*Paella.*\n.*acordado +1 +2,00 € +10% +2,00 €/,
+  );
 });
 
 test.each<[Contestacion, object]>([
@@ -189,6 +196,38 @@ test('a retry that a power cut leaves without its outcome is not repeated', asyn
     en_duda: 1,
     ultimo_error: expect.stringContaining('La app se reinició'),
   });
+});
+
+test('an invoice in doubt is not made here either, until somebody has looked for it', async () => {
+  facturarConQuaderno();
+  hacienda.contestar(colgar);
+  const id = await vender();
+  ajustar({ quaderno_cuenta: '' });
+  await refacturar(id);
+  expect(await rechazo('completa-de-pedido', { pedido_id: id, cliente: EMPRESA })).toContain('sin confirmar');
+  const lote = await ana.lograr('POST', '/api/facturas/pendientes/facturar', { pedido_ids: [id] });
+  expect(lote).toMatchObject({
+    emitidas: [],
+    fallidas: [{ error: expect.stringContaining('sin confirmar') }],
+  });
+  expect(vigenteDePedido(local.db, id)).toBeNull();
+  await ana.lograr('POST', `/api/pedidos/${id}/refacturar`, { revisada: true });
+  expect(vigenteDePedido(local.db, id)).toMatchObject({ total: 850 });
+});
+
+test('a restored copy sends again only what was still owed when it took the place of the base', async () => {
+  facturarConQuaderno();
+  hacienda.contestar(CAIDA, CAIDA, '{"number":"Q3"}', CAIDA);
+  const [tomada, debida] = [await vender(), await vender()];
+  const { ruta } = await ana.lograr('POST', '/api/backup/completa/ahora');
+  await reintentar();
+  expect(cola()).toEqual(['enviado 1', 'error 2']);
+  await ana.lograr('POST', '/api/backup/completa/restaurar', { ruta });
+  await reabrir();
+  await reintentar();
+  expect(getFactura(local.db, tomada)).toMatchObject({ estado: 'error', en_duda: 1 });
+  expect(getFactura(local.db, debida)).toMatchObject({ estado: 'enviado' });
+  expect(hacienda.llamadas).toHaveLength(5);
 });
 
 test('a change of path invoices no order twice, and what is no longer owed holds nothing back', async () => {

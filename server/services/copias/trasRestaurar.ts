@@ -22,6 +22,7 @@ import { conservarRevocaciones, conservarSecretos } from '../red/revocarTerminal
 import { masterConfigurado, relevoEnCurso } from '../tunel/enlaceMaster.ts';
 import { olvidarConfigAplicada } from '../tunel/protocolo/configRemota.ts';
 import { continuarSeries } from '../verifactu/contenidoRegistro.ts';
+import { dudarDeLoPorEnviar } from '../verifactu/facturaService.ts';
 import { ANTES_DE_RESTAURAR } from './archivos.ts';
 import { ajustesDeEsteEquipo, ponerAjustesDeEsteEquipo } from './clavesDeEsteEquipo.ts';
 import { leerMarca, quitarMarca } from './marcaDeRestaurada.ts';
@@ -42,6 +43,9 @@ export function ponerAlDiaLoRestaurado(db: Base, restauracion: Restauracion): vo
       paso(db, 'la configuración aplicada', () => olvidarConfigAplicada(db));
       paso(db, 'las cartas enviadas', () => olvidarCartasEnviadas(db));
       paso(db, 'lo subido a la carta web', () => desconfiarDeLoSubido(db, db));
+      paso(db, 'las facturas por enviar', () =>
+        dudarDeLoPorEnviar(db, sigueLaNumeracion ? anterior : undefined),
+      );
       paso(db, 'los avisos', () =>
         dejarAvisos(db, [...(sigueLaNumeracion ? [] : [avisoDeFacturas(copia)]), ...porRevisar(db)]),
       );

@@ -11,7 +11,7 @@ import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { porTurnos } from '../../utils/porTurnos.ts';
 import { usuarioActual } from '../personal/usuarioContexto.ts';
-import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
+import { facturadoFuera, facturaEnDuda, SIN_CONFIRMAR } from '../verifactu/facturadoFuera.ts';
 import { registrar } from './auditoria.ts';
 import { errorDatos } from './calculo.ts';
 import { emitirDePedido } from './emitir.ts';
@@ -74,9 +74,7 @@ export async function facturarDiferida(
       // A batch cut short has to run again; the orders that it reached give back the invoice that they have.
       const { id, numero_texto, yaExistia } = sinClave(() =>
         transaccion(db, () => {
-          if (!vigenteDePedido(db, pedido_id) && facturadoFuera(db, pedido_id)) {
-            throw fallo('El pedido ya está facturado en la AEAT o en el proveedor de facturación', 409);
-          }
+          if (!vigenteDePedido(db, pedido_id)) exigirSinFacturaFuera(db, pedido_id);
           desmarcar(db, [pedido_id]);
           return emitirDePedido(db, pedido_id, { nota, origen: 'diferida' });
         }),
@@ -87,6 +85,13 @@ export async function facturarDiferida(
     }
   }
   return lote;
+}
+
+function exigirSinFacturaFuera(db: Base, pedidoId: number): void {
+  if (facturadoFuera(db, pedidoId)) {
+    throw fallo('El pedido ya está facturado en la AEAT o en el proveedor de facturación', 409);
+  }
+  if (facturaEnDuda(db, pedidoId)) throw fallo(SIN_CONFIRMAR, 409);
 }
 
 export function marcarSinFactura(db: Base, pedidoIds: unknown, motivo: unknown): { marcados: number } {

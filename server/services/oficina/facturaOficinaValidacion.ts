@@ -4,7 +4,13 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import type { Destinatario } from '../verifactu/contrato.ts';
-import { proveedorConfigurado, proveedorDePedido, seFacturaAqui } from '../verifactu/facturaService.ts';
+import { facturaEnDuda, SIN_CONFIRMAR } from '../verifactu/facturadoFuera.ts';
+import {
+  conCuentaDeProveedor,
+  proveedorConfigurado,
+  proveedorDePedido,
+  seFacturaAqui,
+} from '../verifactu/facturaService.ts';
 import type { Rechazo, Solicitud } from './facturaOficinaSolicitudes.ts';
 
 export const SIN_TICKET: Rechazo = {
@@ -33,7 +39,12 @@ export function validar(db: Base, solicitud: Solicitud, pedido: PedidoCompleto |
   const completa = facturaCompletaDe(db, pedido.id);
   if (completa)
     return { codigo: 'YA_FACTURADO', motivo: `Este ticket ya tiene factura completa (${completa})` };
-  if (seFacturaAqui(db, pedido.id) || proveedorConfigurado(db, proveedorDePedido(db, pedido.id))) return null;
+  if (seFacturaAqui(db, pedido.id)) return null;
+  // Only the provider may make the full invoice of a ticket that it may have.
+  if (facturaEnDuda(db, pedido.id) && !conCuentaDeProveedor(db)) {
+    return { codigo: 'REVISAR_MANUALMENTE', motivo: SIN_CONFIRMAR };
+  }
+  if (proveedorConfigurado(db, proveedorDePedido(db, pedido.id))) return null;
   return {
     codigo: 'SIN_FACTURACION',
     motivo: 'La facturación de este local no está configurada (Ajustes > Veri*Factu)',

@@ -28,12 +28,12 @@ export function papelDeRegistro(db: Base, lector: Pick<Lector, 'cuerpo'>, id: nu
     cliente_nif: destinatario?.nif ?? null,
     cliente_nombre: destinatario?.razonSocial ?? null,
     cliente_direccion: destinatario?.direccion ?? null,
-    lineas: datos.lineas.map(({ descripcion, cantidad, precio_unitario_cents: precio }) => ({
+    lineas: datos.lineas.map(({ descripcion, cantidad, precio_unitario_cents, total_cents }) => ({
       descripcion,
       cantidad,
-      precio_unitario: precio,
+      precio_unitario: precio_unitario_cents,
       descuento: 0,
-      total: precio * cantidad,
+      total: total_cents,
     })),
     desglose: datos.desglose.map(comoPropio),
     total: datos.totalCents,

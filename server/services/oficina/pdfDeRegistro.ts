@@ -7,8 +7,7 @@ import { direccionLocal, ivaLocal, leerDato, nombreLocal } from '../config/datos
 import { verifactuActivo } from '../verifactu/estado.ts';
 import type { DatosDePdfFactura } from '../verifactu/facturaPdf.ts';
 import { descripcionDeLinea } from '../verifactu/lineas.ts';
-import { leerDelProveedor, leerRegistroFiscal } from './registros/factura.ts';
-import type { LineaVendida } from './registros/lineas.ts';
+import { type LineaFacturada, leerDelProveedor, leerRegistroFiscal } from './registros/factura.ts';
 import { fechaAeat } from './valores.ts';
 
 /**
@@ -86,7 +85,7 @@ function delProveedor(db: Base, id: number): DatosDePdfFactura | null {
   };
 }
 
-function emisorYLineas(db: Base, lineas: LineaVendida[]): Pick<DatosDePdfFactura, 'emisor' | 'lineas'> {
+function emisorYLineas(db: Base, lineas: LineaFacturada[]): Pick<DatosDePdfFactura, 'emisor' | 'lineas'> {
   const general = ivaLocal(db);
   return {
     emisor: {
@@ -95,9 +94,10 @@ function emisorYLineas(db: Base, lineas: LineaVendida[]): Pick<DatosDePdfFactura
       direccion: direccionLocal(db),
     },
     lineas: lineas.map((linea) => ({
-      descripcion: descripcionDeLinea(linea.producto, linea.notas),
+      descripcion: descripcionDeLinea(linea.producto_nombre, linea.notas),
       cantidad: linea.cantidad,
-      precio_unitario_cents: linea.precio_unitario,
+      precio_unitario_cents: Math.round(linea.importe / linea.cantidad),
+      total_cents: linea.importe,
       iva_porcentaje: linea.iva_porcentaje ?? general,
     })),
   };

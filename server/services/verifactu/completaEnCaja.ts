@@ -16,6 +16,7 @@ import {
   guardarFichaCliente,
   pedidoCobrado,
 } from '../facturacion/facturacionService.ts';
+import { facturaEnDuda, SIN_CONFIRMAR } from './facturadoFuera.ts';
 import { getFactura, proveedorDePedido, seFacturaAqui } from './facturaService.ts';
 import { DirectAeatProvider, emitirRegistro } from './providers/DirectAeatProvider.ts';
 import { completaDePedido, registroDePedido } from './registros.ts';
@@ -61,11 +62,14 @@ export function facturacionDeFuera(db: Base, pedidoId: number): FacturacionDeFue
   return {
     ticket,
     completa: completa ? comoFactura(completa) : null,
-    impedimento: delProveedor
-      ? `Este pedido se factura en el proveedor de facturación${ticket ? ` (${ticket})` : ''}: su factura completa se hace allí o se pide desde la oficina.`
-      : null,
+    impedimento: delProveedor ? impedimentoDelProveedor(db, pedidoId, ticket) : null,
   };
 }
+
+const impedimentoDelProveedor = (db: Base, pedidoId: number, ticket: string | null): string =>
+  facturaEnDuda(db, pedidoId)
+    ? SIN_CONFIRMAR
+    : `Este pedido se factura en el proveedor de facturación${ticket ? ` (${ticket})` : ''}: su factura completa se hace allí o se pide desde la oficina.`;
 
 const comoFactura = (registro: RegistroVerifactu): CompletaRegistrada => ({
   registro_id: registro.id,

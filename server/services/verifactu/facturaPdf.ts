@@ -8,7 +8,10 @@ export interface DatosDePdfFactura {
   emisor: { nombre: string; nif: string; direccion: string };
   factura: { numeroSerie: string; fecha: string; tipo: TipoFactura; sustituye?: string | null };
   destinatario?: { razonSocial: string; nif: string; direccion: string } | null;
-  lineas: { descripcion: string; cantidad: number; precio_unitario_cents: number; iva_porcentaje: number }[];
+  lineas: ({ descripcion: string } & Record<
+    'cantidad' | 'precio_unitario_cents' | 'total_cents' | 'iva_porcentaje',
+    number
+  >)[];
   desglose: { tipo_iva: number; base_cents: number; iva_cents: number }[];
   totalCents: number;
   qrUrl?: string | null;
@@ -67,9 +70,10 @@ function tabla(doc: DocumentoPdf, lineas: DatosDePdfFactura['lineas']): number {
   y += 16;
   raya(doc, y - 4);
   doc.fontSize(10).fillColor('black');
-  for (const { descripcion, cantidad, precio_unitario_cents: precio, iva_porcentaje } of lineas) {
+  for (const { descripcion, cantidad, iva_porcentaje, ...importes } of lineas) {
+    const { precio_unitario_cents: precio, total_cents: total } = importes;
     if (y > ULTIMA_FILA) y = otraPagina(doc);
-    cifras([`${cantidad}`, eurosTexto(precio), `${iva_porcentaje}%`, eurosTexto(precio * cantidad)]);
+    cifras([`${cantidad}`, eurosTexto(precio), `${iva_porcentaje}%`, eurosTexto(total)]);
     const pagina = doc.page;
     doc.text(descripcion, IZQUIERDA, y, { width: 245 });
     // A long description may run on into the next page by itself.

@@ -9,7 +9,7 @@ import { emitirDePedido, vigenteDePedido } from '../facturacion/facturacionServi
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import type { Proveedor } from './contrato.ts';
 import { conDirecto } from './estado.ts';
-import { facturadoFuera } from './facturadoFuera.ts';
+import { facturadoFuera, facturaEnDuda } from './facturadoFuera.ts';
 import { guardarIvaFacturado } from './lineas.ts';
 import { DirectAeatProvider } from './providers/DirectAeatProvider.ts';
 import { QuadernoProvider } from './providers/QuadernoProvider.ts';
@@ -36,9 +36,10 @@ export interface FilaEnvio {
  * Own invoicing is in force unless the owner has configured somebody else. A provider's key that cannot be read on
  * this PC is still his choice.
  */
-export const modoPropio = (db: Base): boolean =>
-  !conDirecto(db) &&
-  !(getConfig(db, 'quaderno_cuenta') && estadoSecreto(db, 'quaderno_api_key') !== 'sin_valor');
+export const modoPropio = (db: Base): boolean => !conDirecto(db) && !conCuentaDeProveedor(db);
+
+export const conCuentaDeProveedor = (db: Base): boolean =>
+  Boolean(getConfig(db, 'quaderno_cuenta')) && estadoSecreto(db, 'quaderno_api_key') !== 'sin_valor';
 
 export const proveedorConfigurado = (db: Base, proveedor = proveedorActivo(db)): boolean =>
   proveedor !== DirectAeatProvider ||
@@ -50,7 +51,7 @@ export const getFactura = (db: Base, pedidoId: number): FilaEnvio | undefined =>
 /**
  * Never fails a payment, and never invoices an order twice, even when the path has changed since. An own invoice
  * or a record for the tax agency exists when the call returns, before any waiting: the ticket that is printed
- * next already carries its number. An invoice in doubt is sent again only when it is `revisada`: a person has
+ * next already carries its number. An invoice in doubt is made again only when it is `revisada`: a person has
  * looked for it at the provider.
  */
 export async function intentarFacturar(
@@ -60,10 +61,12 @@ export async function intentarFacturar(
   metodoPago: MetodoPago,
   { revisada = false }: { revisada?: boolean } = {},
 ): Promise<void> {
+  if (revisada)
+    db.sql.run`UPDATE facturas SET en_duda = 0 WHERE pedido_id = ${pedidoId} AND estado = 'error'`;
   if (seFacturaAqui(db, pedidoId)) return facturarAqui(db, io, pedidoId, metodoPago);
   await enFila(db, `factura ${pedidoId}`, async () => {
     const anterior = getFactura(db, pedidoId);
-    if (anterior?.estado !== 'enviado' && (revisada || !anterior?.en_duda)) {
+    if (anterior?.estado !== 'enviado' && !anterior?.en_duda) {
       if (!(await facturarFuera(db, pedidoId, metodoPago))) return;
     }
     const fila = getFactura(db, pedidoId);
@@ -73,9 +76,10 @@ export async function intentarFacturar(
   });
 }
 
-/** An order stays with whoever invoiced it first, whatever path is in force now. */
+/** An order stays with whoever invoiced it first, or may have, whatever path is in force now. */
 export const seFacturaAqui = (db: Base, pedidoId: number): boolean =>
-  vigenteDePedido(db, pedidoId) !== null || (modoPropio(db) && !facturadoFuera(db, pedidoId));
+  vigenteDePedido(db, pedidoId) !== null ||
+  (modoPropio(db) && !facturadoFuera(db, pedidoId) && !facturaEnDuda(db, pedidoId));
 
 /** Whoever has registered the order's ticket, or may have, makes its other invoices too. */
 export function proveedorDePedido(db: Base, pedidoId: number): Proveedor {
@@ -139,6 +143,23 @@ export function cerrarEnviosCortados(db: Base): void {
   db.sql.run`UPDATE facturas SET estado = 'error', updated_at = datetime('now'),
       ultimo_error = ${enDuda('La app se reinició durante el envío')}
     WHERE estado = 'pendiente' AND en_duda`;
+}
+
+/**
+ * For a copy that has taken the place of a base: what it still owed may have been taken since. `ultima` is the
+ * base that was in use until then, if it is at hand: what that one owed too is owed.
+ */
+export function dudarDeLoPorEnviar(db: Base, ultima?: Base): void {
+  const debidas = ultima
+    ? ultima.sql.all`SELECT id, pedido_id, created_at FROM facturas f WHERE estado = 'error' AND NOT en_duda
+        AND NOT EXISTS (SELECT 1 FROM fact_facturas WHERE pedido_id = f.pedido_id)`
+    : [];
+  db.sql.run`UPDATE facturas SET estado = 'error', en_duda = 1, updated_at = datetime('now'),
+      ultimo_error = ${enDuda('Se ha restaurado una copia de antes')}
+    WHERE estado <> 'enviado'
+      AND NOT EXISTS (SELECT 1 FROM verifactu_registros WHERE pedido_id = facturas.pedido_id)
+      AND NOT EXISTS (SELECT 1 FROM json_each(${JSON.stringify(debidas)})
+      WHERE value ->> 'id' = facturas.id AND value ->> 'pedido_id' = pedido_id AND value ->> 'created_at' = created_at)`;
 }
 
 const enDuda = (causa: string): string =>

@@ -1,5 +1,13 @@
 import type { Base } from '../../db/sqlite.ts';
 
+export const SIN_CONFIRMAR =
+  'La factura de este pedido está sin confirmar: comprueba si la tiene el proveedor de facturación y, si no, envíala otra vez desde el pedido';
+
+/** The provider may have the order's invoice, and nobody has looked for it there yet. */
+export const facturaEnDuda = (db: Base, pedidoId: number): boolean =>
+  db.sql.get`SELECT en_duda FROM facturas WHERE pedido_id = ${pedidoId} ORDER BY id DESC LIMIT 1`?.en_duda ===
+  1;
+
 /** The order has a record for the tax agency, or the provider has taken it. */
 export const facturadoFuera = (db: Base, pedidoId: number): boolean =>
   db.sql.get`SELECT 1 FROM facturas WHERE pedido_id = ${pedidoId} AND estado = 'enviado'

@@ -76,10 +76,19 @@ export function leerRegistroFiscal(db: Base, id: number) {
     direccion: fila.destinatario_direccion,
     ...domicilio,
     tipo: tipoDe(fila.tipo_factura),
-    lineas: lineasDe(db, fila.pedido_id),
+    lineas: lineasFacturadas(db, fila.pedido_id, fila.importe_total),
     grupos: desgloseDeRegistro(fila),
   };
 }
+
+/** Each line at what it was charged: they add up to the invoice's total. */
+const lineasFacturadas = (db: Base, pedidoId: number, total: number) =>
+  lineasCobradas({
+    items: lineasDe(db, pedidoId).map(({ producto, ...linea }) => ({ ...linea, producto_nombre: producto })),
+    total,
+  });
+
+export type LineaFacturada = ReturnType<typeof lineasFacturadas>[number];
 
 const tipoDe = (codigo: string): TipoFactura =>
   ['F1', 'F3'].includes(codigo) ? 'completa' : codigo.startsWith('R') ? 'rectificativa' : 'simplificada';
@@ -121,15 +130,12 @@ export function leerDelProveedor(db: Base, id: number) {
       AND NOT EXISTS (SELECT 1 FROM verifactu_registros
         WHERE pedido_id = f.pedido_id AND num_serie_factura = f.referencia_externa)`;
   if (!fila) return null;
-  const lineas = lineasDe(db, fila.pedido_id);
-  const cobradas = lineasCobradas({ items: lineas, total: fila.total }).map(
-    ({ iva_porcentaje, importe }) => ({
-      iva_porcentaje,
-      precio_unitario: importe,
-      cantidad: 1,
-    }),
+  const lineas = lineasFacturadas(db, fila.pedido_id, fila.total);
+  const grupos = desglose(
+    db,
+    lineas.map(({ iva_porcentaje, importe }) => ({ iva_porcentaje, precio_unitario: importe, cantidad: 1 })),
   );
-  return { ...fila, numero: fila.numero?.trim() || `Q-${id}`, lineas, grupos: desglose(db, cobradas) };
+  return { ...fila, numero: fila.numero?.trim() || `Q-${id}`, lineas, grupos };
 }
 
 function delProveedor(db: Base, id: number): Registro | null {
