@@ -187,8 +187,9 @@ test("a customer's record takes neither the data of another company nor those of
   await hacer('anular', completa, { motivo: 'Error' });
   const rehecha = await hacer('rehacer', completa);
   expect(rehecha).toMatchObject({ cliente_id: mudada.id, cliente_direccion: EMPRESA.direccion });
+  await hacer('editar', rehecha, { cliente: { ...EMPRESA, razon_social: 'Peña SA', cp: '42002' } });
   const corregida = await hacer('editar', rehecha, { cliente: { ...OTRA, cliente_id: mudada.id } });
-  expect(ficha(mudada.id)).toEqual(mudada);
+  expect(ficha(mudada.id)).toEqual({ ...mudada, razon_social: 'Peña SA' });
   expect(ficha(corregida.cliente_id)).toMatchObject({ nif: OTRA.nif, razon_social: 'Otra SA' });
 });
 

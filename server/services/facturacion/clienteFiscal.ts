@@ -55,11 +55,23 @@ interface Ficha {
   nombre: string | null;
 }
 
+const DATOS = ['nif', 'nombre', 'direccion', 'cp', 'localidad', 'provincia', 'email'] as const;
+
+/** An empty text and an absent one are the same. */
+export const datosCambiados = (antes: ClienteFactura, ahora: ClienteFactura): (typeof DATOS)[number][] =>
+  DATOS.filter((campo) => (antes[campo] ?? '') !== (ahora[campo] ?? ''));
+
 /**
  * Keeps the tax data in the customer's record and gives its id: the record named, else `preferido`, unless it is
- * another company's; else the one with that tax id, else a new one.
+ * another company's; else the one with that tax id, else a new one. Of an invoice that was made out to `antes`, an
+ * existing record takes only what was corrected: it may have been brought up to date since.
  */
-export function guardarFichaCliente(db: Base, cliente: ClienteFactura, preferido: number | null): number {
+export function guardarFichaCliente(
+  db: Base,
+  cliente: ClienteFactura,
+  preferido: number | null,
+  antes?: ClienteFactura,
+): number {
   const candidata = db.sql.get<Ficha>`SELECT id, nif, coalesce(nullif(razon_social, ''), nombre) AS nombre
     FROM clientes WHERE id = ${cliente.cliente_id ?? preferido}`;
   const ficha =
@@ -68,9 +80,19 @@ export function guardarFichaCliente(db: Base, cliente: ClienteFactura, preferido
       : db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE nif = ${cliente.nif} ORDER BY id LIMIT 1`;
   const { nif, nombre, direccion, cp, localidad, provincia, email } = cliente;
   if (ficha) {
-    db.sql.run`UPDATE clientes SET nif = ${nif}, razon_social = ${nombre}, direccion_fiscal = ${direccion},
-        cp_fiscal = ${cp}, localidad_fiscal = ${localidad}, provincia_fiscal = ${provincia},
-        email = coalesce(${email}, email)
+    const cambiados = antes ? datosCambiados(antes, cliente) : DATOS;
+    const cambia = (campo: (typeof DATOS)[number]) => Number(cambiados.includes(campo));
+    const seMuda = cambia('direccion');
+    // The rest of an address goes with its street.
+    db.sql.run`UPDATE clientes SET nif = iif(${cambia('nif')}, ${nif}, nif),
+        razon_social = iif(${cambia('nombre')}, ${nombre}, razon_social),
+        direccion_fiscal = iif(${seMuda}, ${direccion}, direccion_fiscal),
+        cp_fiscal = iif(${seMuda} OR (${cambia('cp')} AND direccion_fiscal IS ${direccion}), ${cp}, cp_fiscal),
+        localidad_fiscal = iif(${seMuda} OR (${cambia('localidad')} AND direccion_fiscal IS ${direccion}),
+          ${localidad}, localidad_fiscal),
+        provincia_fiscal = iif(${seMuda} OR (${cambia('provincia')} AND direccion_fiscal IS ${direccion}),
+          ${provincia}, provincia_fiscal),
+        email = coalesce(iif(${cambia('email')}, ${email}, NULL), email)
       WHERE id = ${ficha.id}`;
     return ficha.id;
   }

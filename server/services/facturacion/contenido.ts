@@ -8,7 +8,13 @@ import {
 } from '../../../comun/tipos/factura.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { errorDatos, normalizarLineas } from './calculo.ts';
-import { clienteFiscal, clienteSinNif, type DatosFiscales, guardarFichaCliente } from './clienteFiscal.ts';
+import {
+  clienteFiscal,
+  clienteSinNif,
+  type DatosFiscales,
+  datosCambiados,
+  guardarFichaCliente,
+} from './clienteFiscal.ts';
 import { clienteDeFactura, leerLineas } from './registroFacturas.ts';
 import { limpiar, limpiarOpcional } from './textos.ts';
 
@@ -60,30 +66,22 @@ function clientePedido(db: Base, factura: FilaFactura, datos: DatosFiscales): Cl
 }
 
 const DE_LINEA = ['descripcion', 'cantidad', 'precio_unitario', 'descuento', 'iva_porcentaje'] as const;
-const DE_CLIENTE = ['nif', 'nombre', 'direccion', 'cp', 'localidad', 'provincia', 'email'] as const;
 
-/** An empty text and an absent one are the same. */
 export function difiere(db: Base, factura: FilaFactura, contenido: ContenidoDeFactura): boolean {
   const lineas = leerLineas(db, factura.id);
   return (
     factura.forma_pago !== contenido.forma_pago ||
     (factura.nota ?? '') !== (contenido.nota ?? '') ||
-    difiereElCliente(factura, contenido.cliente) ||
+    datosCambiados(clienteDeFactura(factura), contenido.cliente).length > 0 ||
     lineas.length !== contenido.lineas.length ||
     lineas.some((linea, i) => DE_LINEA.some((campo) => linea[campo] !== contenido.lineas[i]?.[campo]))
   );
 }
 
-function difiereElCliente(factura: FilaFactura, cliente: ClienteFactura): boolean {
-  const actual = clienteDeFactura(factura);
-  return DE_CLIENTE.some((campo) => (actual[campo] ?? '') !== (cliente[campo] ?? ''));
+/** A customer with a tax id is kept in a record, and comes back with that record's id. */
+export function conSuFicha(db: Base, cliente: ClienteFactura, factura: FilaFactura): ClienteFactura {
+  const antes = clienteDeFactura(factura);
+  if (!cliente.nif || !datosCambiados(antes, cliente).length) return cliente;
+  const facturado = antes.nif ? antes : undefined;
+  return { ...cliente, cliente_id: guardarFichaCliente(db, cliente, factura.cliente_id, facturado) };
 }
-
-/**
- * A customer with a tax id is kept in a record, and comes back with that record's id. What the invoice said
- * already is not written again: the record may have been brought up to date since.
- */
-export const conSuFicha = (db: Base, cliente: ClienteFactura, factura: FilaFactura): ClienteFactura =>
-  cliente.nif && difiereElCliente(factura, cliente)
-    ? { ...cliente, cliente_id: guardarFichaCliente(db, cliente, factura.cliente_id) }
-    : cliente;

@@ -11,19 +11,26 @@ export type ClienteEscrito = Record<
   email?: string;
 };
 
-/** What the invoice says wins over the customer's record. */
-export const clienteEscritoDe = (
-  factura?: FilaFactura | null,
-  ficha?: ClienteFiscal | null,
-): ClienteEscrito => ({
-  cliente_id: ficha?.id ?? factura?.cliente_id ?? undefined,
-  nif: factura?.cliente_nif || ficha?.nif || '',
-  razon_social: factura?.cliente_nombre || ficha?.razon_social || ficha?.nombre || '',
-  direccion: factura?.cliente_direccion || ficha?.direccion_fiscal || ficha?.direccion || '',
-  cp: factura?.cliente_cp || ficha?.cp_fiscal || '',
-  localidad: factura?.cliente_localidad || ficha?.localidad_fiscal || '',
-  provincia: factura?.cliente_provincia || ficha?.provincia_fiscal || '',
-});
+/**
+ * An invoice with a tax id is made out to its customer, and says it all. Any other names at most who gave the order,
+ * who may have a company in the record.
+ */
+export function clienteEscritoDe(
+  suFactura?: FilaFactura | null,
+  suFicha?: ClienteFiscal | null,
+): ClienteEscrito {
+  const ficha = suFactura?.cliente_nif ? null : suFicha;
+  const factura = ficha?.razon_social ? null : suFactura;
+  return {
+    cliente_id: ficha?.id ?? factura?.cliente_id ?? undefined,
+    nif: factura?.cliente_nif || ficha?.nif || '',
+    razon_social: ficha?.razon_social || factura?.cliente_nombre || ficha?.nombre || '',
+    direccion: factura?.cliente_direccion || ficha?.direccion_fiscal || ficha?.direccion || '',
+    cp: factura?.cliente_cp || ficha?.cp_fiscal || '',
+    localidad: factura?.cliente_localidad || ficha?.localidad_fiscal || '',
+    provincia: factura?.cliente_provincia || ficha?.provincia_fiscal || '',
+  };
+}
 
 export const recortado = (cliente: ClienteEscrito): ClienteEscrito => ({
   cliente_id: cliente.cliente_id,

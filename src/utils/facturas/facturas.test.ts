@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { RegistroAuditoria } from '../../../comun/tipos/factura.ts';
+import type { ClienteFiscal } from '../../../comun/tipos/cliente.ts';
+import type { FilaFactura, RegistroAuditoria } from '../../../comun/tipos/factura.ts';
 import { clienteEscritoDe, datosFiscalesQueFaltan } from './clienteEscrito.ts';
 import { textoHistorial } from './historial.ts';
 import { FILA_NUEVA, type FilaEscrita, validarLineasFactura } from './lineasEscritas.ts';
@@ -32,6 +33,16 @@ test('tax data need an id, a name and an address; a foreign id will do', () => {
   expect(
     datosFiscalesQueFaltan({ ...vacio, nif: 'fr-834', razon_social: 'Sol', direccion: 'Rue 1' }),
   ).toEqual([]);
+});
+
+test('a full invoice is offered to the company in the record, not to the person who gave the order', () => {
+  const ficha = { id: 3, nombre: 'Marta', nif: 'B12345674', razon_social: 'Peña SL' } as ClienteFiscal;
+  const suya = { ...ficha, direccion_fiscal: 'Calle Sol 3' };
+  const ticket = { cliente_id: 3, cliente_nif: null, cliente_nombre: 'Marta' } as FilaFactura;
+  const corregida = { ...ticket, cliente_nif: 'A58818501', cliente_nombre: 'Otra SA' };
+  expect(clienteEscritoDe(ticket, suya)).toMatchObject({ razon_social: 'Peña SL', direccion: 'Calle Sol 3' });
+  expect(clienteEscritoDe(ticket, { ...ficha, razon_social: null })).toMatchObject({ razon_social: 'Marta' });
+  expect(clienteEscritoDe(corregida, suya)).toMatchObject({ razon_social: 'Otra SA', direccion: '' });
 });
 
 const pan = {
