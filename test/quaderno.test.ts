@@ -215,7 +215,7 @@ test('an invoice in doubt is not made here either, until somebody has looked for
   expect(vigenteDePedido(local.db, id)).toMatchObject({ total: 850 });
 });
 
-test('a restored copy sends again only what was still owed when it took the place of the base', async () => {
+test('a restored copy sends only what was still owed when it took the place of the base, and knows what was sent', async () => {
   facturarConQuaderno();
   hacienda.contestar(CAIDA, CAIDA, '{"number":"Q3"}', CAIDA);
   const [tomada, debida] = [await vender(), await vender()];
@@ -225,7 +225,7 @@ test('a restored copy sends again only what was still owed when it took the plac
   await ana.lograr('POST', '/api/backup/completa/restaurar', { ruta });
   await reabrir();
   await reintentar();
-  expect(getFactura(local.db, tomada)).toMatchObject({ estado: 'error', en_duda: 1 });
+  expect(getFactura(local.db, tomada)).toMatchObject({ estado: 'enviado', referencia_externa: 'Q3' });
   expect(getFactura(local.db, debida)).toMatchObject({ estado: 'enviado' });
   expect(hacienda.llamadas).toHaveLength(5);
 });

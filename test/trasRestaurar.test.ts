@@ -86,6 +86,7 @@ test.each([
     await ana.lograr('POST', `/api/terminal/1/revocar`);
     await vender();
     registrar(7);
+    local.db.exec("UPDATE verifactu_registros SET estado = 'SYNCHRONIZED', csv_rvs = 'CSV' || id");
     ajustar({ carta_master_version: '5', master_config_version: '9', master_config_fallida: '10' });
     local.db.exec('DELETE FROM cartaweb_fotos');
 
@@ -104,6 +105,9 @@ test.each([
     expect(getConfig(local.db, 'cartaweb_huella_carta')).toBe('desconocida');
     expect(getConfig(local.db, 'gestion_epoca')).not.toBe(epoca);
     expect(siguienteNumero(local.db).numero).toBe(8);
+    expect(local.db.sql.all`SELECT estado, csv_rvs FROM verifactu_registros`).toEqual([
+      { estado: 'SYNCHRONIZED', csv_rvs: 'CSV1' },
+    ]);
     await vender();
     expect(facturas().map((numero) => numero.slice(-5))).toEqual(['00001', '00003']);
     expect(avisos(local.db)).toEqual([]);
@@ -127,6 +131,7 @@ test('another PC is told what it cannot know or read, until somebody takes the n
   setConfig(local.db, 'redsys_secret_key', 'secreta', { secret: true });
   setConfig(local.db, 'cartaweb_token', 'secreto', { secret: true });
   ajustar({ cartaweb_activa: 'si', verifactu_certificado_ruta: '/no/esta.p12' });
+  local.db.sql.run`INSERT INTO facturas (pedido_id, estado) VALUES (${(await servirMesa()).id}, 'error')`;
   const { ruta } = await ana.lograr('POST', '/api/backup/completa/ahora');
   const otro = {
     disponible: () => true,
@@ -143,6 +148,7 @@ test('another PC is told what it cannot know or read, until somebody takes the n
       expect.stringMatching(
         /^La copia es del \d+\/\d+\/\d{4} a las \d\d:\d\d: las facturas emitidas después/,
       ),
+      expect.stringMatching(/^Facturas sin confirmar: pedido 2 \(\d+\/\d+\/\d{4}\)\. Búscalas/),
       expect.stringMatching(/^La carta web se ha parado/),
       expect.stringMatching(/^Falta el certificado/),
       expect.stringMatching(/: Redsys\./),

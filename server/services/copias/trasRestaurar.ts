@@ -22,7 +22,11 @@ import { conservarRevocaciones, conservarSecretos } from '../red/revocarTerminal
 import { masterConfigurado, relevoEnCurso } from '../tunel/enlaceMaster.ts';
 import { olvidarConfigAplicada } from '../tunel/protocolo/configRemota.ts';
 import { continuarSeries } from '../verifactu/contenidoRegistro.ts';
-import { dudarDeLoPorEnviar } from '../verifactu/facturaService.ts';
+import {
+  continuarEnvios,
+  continuarRegistros,
+  type EnvioSinConfirmar,
+} from '../verifactu/enviosRestaurados.ts';
 import { ANTES_DE_RESTAURAR } from './archivos.ts';
 import { ajustesDeEsteEquipo, ponerAjustesDeEsteEquipo } from './clavesDeEsteEquipo.ts';
 import { leerMarca, quitarMarca } from './marcaDeRestaurada.ts';
@@ -43,11 +47,15 @@ export function ponerAlDiaLoRestaurado(db: Base, restauracion: Restauracion): vo
       paso(db, 'la configuración aplicada', () => olvidarConfigAplicada(db));
       paso(db, 'las cartas enviadas', () => olvidarCartasEnviadas(db));
       paso(db, 'lo subido a la carta web', () => desconfiarDeLoSubido(db, db));
-      paso(db, 'las facturas por enviar', () =>
-        dudarDeLoPorEnviar(db, sigueLaNumeracion ? anterior : undefined),
+      const sinConfirmar = paso(db, 'las facturas por enviar', () =>
+        continuarEnvios(db, sigueLaNumeracion ? anterior : undefined),
       );
       paso(db, 'los avisos', () =>
-        dejarAvisos(db, [...(sigueLaNumeracion ? [] : [avisoDeFacturas(copia)]), ...porRevisar(db)]),
+        dejarAvisos(db, [
+          ...(sigueLaNumeracion ? [] : [avisoDeFacturas(copia)]),
+          ...(sinConfirmar?.length ? [avisoSinConfirmar(sinConfirmar)] : []),
+          ...porRevisar(db),
+        ]),
       );
       quitarMarca(db);
     });
@@ -66,6 +74,7 @@ function traer(db: Base, anterior: Base, { completa }: { completa: boolean }): b
   paso(db, 'los secretos de los terminales', () => conservarSecretos(db, anterior));
   paso(db, 'lo subido a la carta web', () => desconfiarDeLoSubido(db, anterior));
   paso(db, 'las versiones de las cartas', () => conservarVersionesMasAltas(db, anterior));
+  paso(db, 'lo enviado a la AEAT', () => continuarRegistros(db, anterior));
   return !!paso(db, 'la numeración de las facturas', () => {
     if (emisor(db) !== emisor(anterior)) return false;
     continuarNumeracion(db, anterior);
@@ -106,6 +115,20 @@ function avisoDeFacturas({ creada }: { creada: string }): string {
   const instante = Number.isNaN(fecha.getTime()) ? '' : textoUtc(fecha);
   const cuando = instante && ` es del ${fechaLocalDeUtc(instante)} a las ${horaLocalDeUtc(instante)}`;
   return `La copia${cuando || ' no dice de cuándo es'}: las facturas emitidas después no están aquí. Si las hubo, pon una serie nueva en Ajustes para no repetir sus números.`;
+}
+
+const MAX_PEDIDOS = 10;
+
+/** No other list gathers them once their day is over. */
+function avisoSinConfirmar(envios: EnvioSinConfirmar[]): string {
+  const pedidos = envios
+    .slice(0, MAX_PEDIDOS)
+    .map(
+      ({ numero_dia, pedido_id, created_at }) =>
+        `pedido ${numero_dia ?? pedido_id} (${fechaLocalDeUtc(created_at)})`,
+    );
+  const mas = envios.length > MAX_PEDIDOS ? ` y ${envios.length - MAX_PEDIDOS} más` : '';
+  return `Facturas sin confirmar: ${pedidos.join(', ')}${mas}. Búscalas en el proveedor de facturación y envía otra vez desde su pedido las que falten.`;
 }
 
 const SECRETOS: Readonly<Record<string, string>> = {

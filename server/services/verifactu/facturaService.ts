@@ -145,22 +145,5 @@ export function cerrarEnviosCortados(db: Base): void {
     WHERE estado = 'pendiente' AND en_duda`;
 }
 
-/**
- * For a copy that has taken the place of a base: what it still owed may have been taken since. `ultima` is the
- * base that was in use until then, if it is at hand: what that one owed too is owed.
- */
-export function dudarDeLoPorEnviar(db: Base, ultima?: Base): void {
-  const debidas = ultima
-    ? ultima.sql.all`SELECT id, pedido_id, created_at FROM facturas f WHERE estado = 'error' AND NOT en_duda
-        AND NOT EXISTS (SELECT 1 FROM fact_facturas WHERE pedido_id = f.pedido_id)`
-    : [];
-  db.sql.run`UPDATE facturas SET estado = 'error', en_duda = 1, updated_at = datetime('now'),
-      ultimo_error = ${enDuda('Se ha restaurado una copia de antes')}
-    WHERE estado <> 'enviado'
-      AND NOT EXISTS (SELECT 1 FROM verifactu_registros WHERE pedido_id = facturas.pedido_id)
-      AND NOT EXISTS (SELECT 1 FROM json_each(${JSON.stringify(debidas)})
-      WHERE value ->> 'id' = facturas.id AND value ->> 'pedido_id' = pedido_id AND value ->> 'created_at' = created_at)`;
-}
-
-const enDuda = (causa: string): string =>
+export const enDuda = (causa: string): string =>
   `${causa} y no se puede comprobar si la factura llegó a emitirse: revísalo en el proveedor de facturación antes de reintentar`;
