@@ -28,6 +28,7 @@ test('settings with a form of their own are checked, the rest is stored as it co
     ['avisadores_cantidad', '', ''],
     ['backup_retener_dias', '90 días', null],
     ['backup_retener_dias', '0', null],
+    ['tunel_ssh_port', '22 ssh', null],
     ['backup_retener_dias', '90', '90'],
     ['url_publica', 'mi-local.example', null],
     ['url_publica', 'https://mi-local.example', 'https://mi-local.example'],

@@ -12,8 +12,8 @@ import { sincronizarTotalMesas, validarCantidadZona } from './mesasService.ts';
 
 type Valor = string | number | null | undefined;
 
-/** Amounts, counts, minutes and days; an empty one means its default. */
-const ENTEROS = /_(centimos|cantidad|minutos|dias)$/;
+/** Amounts, counts, minutes, days and ports; an empty one means its default. */
+const ENTEROS = /_(centimos|cantidad|minutos|dias|port|puerto_asignado)$/;
 
 /** Settings of the invoicing provider, of the tax register and of own invoicing. */
 export const pideClaveDeFacturas = (clave: string): boolean => /^(quaderno_|verifactu_|fact_)/.test(clave);

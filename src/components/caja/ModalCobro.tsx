@@ -1,6 +1,6 @@
 import { ArrowLeft, Banknote, CircleCheck, CreditCard, FileUser, X } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { centimosDeTexto } from '../../../comun/dinero.ts';
+import { centimosDeTexto, errorDeImporte } from '../../../comun/dinero.ts';
 import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
 import type { CobroPendiente } from '../../utils/caja/cobroPendiente.ts';
 import { type Pago, usarCajaCerrada, usarCobro } from '../../utils/caja/usarCobro.ts';
@@ -168,9 +168,10 @@ function Efectivo({ importe, entregado, texto, alEscribir }: PropsDeEfectivo) {
           )}
         </div>
       </div>
-      <Campo rotulo="Dinero entregado por el cliente" className={estilos.mano}>
+      <Campo rotulo="Dinero entregado por el cliente" error={errorDeImporte(texto)} className={estilos.mano}>
         <Entrada
           autoFocus
+          error={errorDeImporte(texto)}
           className={estilos.entregado}
           inputMode="decimal"
           placeholder="0,00"

@@ -1,5 +1,6 @@
 import { FunnelX, SlidersHorizontal } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { errorDeImporte } from '../../../comun/dinero.ts';
 import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
 import { Boton } from '../../components/Boton.tsx';
 import { Campo, Entrada } from '../../components/Campo.tsx';
@@ -47,6 +48,14 @@ export function FiltrosDeRepartos({
     value: filtros[clave],
     onChange: (valor: string) => onCambiar({ [clave]: valor }),
   });
+  const importe = (clave: 'importeMin' | 'importeMax', rotulo: string, placeholder: string) => {
+    const error = errorDeImporte(filtros[clave]);
+    return (
+      <Campo rotulo={rotulo} error={error}>
+        <EntradaNumero {...{ placeholder, error }} {...de(clave)} />
+      </Campo>
+    );
+  };
   const elegir = (clave: keyof Filtros, rotulo: string, opciones: Opciones, ariaLabel = rotulo) => (
     <Campo rotulo={rotulo}>
       <SelectorTactil
@@ -113,12 +122,8 @@ export function FiltrosDeRepartos({
             [['', 'Todos'], ...origenes.map((origen) => [origen, ORIGENES_PEDIDO[origen]] as const)],
             'Origen',
           )}
-          <Campo rotulo="Importe desde (€)">
-            <EntradaNumero placeholder="0" {...de('importeMin')} />
-          </Campo>
-          <Campo rotulo="Importe hasta (€)">
-            <EntradaNumero placeholder="sin límite" {...de('importeMax')} />
-          </Campo>
+          {importe('importeMin', 'Importe desde (€)', '0')}
+          {importe('importeMax', 'Importe hasta (€)', 'sin límite')}
           <Campo rotulo="Fuera al menos (min)">
             <EntradaDigitos placeholder="0" {...de('fueraMin')} />
           </Campo>

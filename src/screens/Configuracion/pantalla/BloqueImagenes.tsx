@@ -29,6 +29,7 @@ export function BloqueImagenes(edicion: Edicion) {
   async function guardarSegundos(texto: string) {
     const segundos = texto.trim() ? enteroDeTexto(texto, { min: 0 }) : ajustes.segundos_carrusel;
     ponerMal(segundos === null);
+    guardado.ponerError(segundos === null ? 'Los segundos de cada imagen son un número entero.' : '');
     if (segundos !== null && segundos !== ajustes.segundos_carrusel)
       await guardar({ segundos_carrusel: segundos });
   }
@@ -83,7 +84,6 @@ export function BloqueImagenes(edicion: Edicion) {
               alSalir={guardarSegundos}
             />
             segundos
-            {mal && <span role="alert">Escribe un número entero.</span>}
           </span>
         </Linea>
       </Apartado>
