@@ -12,7 +12,7 @@ import { CONFIG_GRUPOS } from './configSchema.ts';
 import { CuerpoDePestana } from './marco/CuerpoDePestana.tsx';
 import { usarAltura } from './marco/usarAltura.ts';
 import { PESTANAS_AJUSTES } from './pestanasAjustes.ts';
-import { bloqueSinGuardar } from './piezas/BotonGuardar.tsx';
+import { bloqueSinGuardar, pestanasSinGuardar } from './piezas/BotonGuardar.tsx';
 import { acabarGuardadosPropios } from './piezas/guardadosPropios.ts';
 import { Mensajes } from './piezas/Mensajes.tsx';
 import { usarCampos } from './piezas/usarCampos.ts';
@@ -29,7 +29,7 @@ export function ConfigScreen() {
   const cuerpo = usarAltura(pestana?.id ?? '', campos.cargados);
   const marco = useRef<HTMLElement>(null);
   /** Tabs that were left with something unsaved in them: it waits there. */
-  const [conservadas, ponerConservadas] = useState<readonly string[]>([]);
+  const [conservadas, ponerConservadas] = useState<readonly (string | undefined)[]>([]);
   /** Each choice is a new record: choosing the same result again jumps again. */
   const [salto, ponerSalto] = useState<{ ancla: string }>();
 
@@ -46,9 +46,7 @@ export function ConfigScreen() {
   }, [campos.rechazo]);
 
   function elegir(id: string) {
-    const dejada = pestana?.id ?? '';
-    const conAlgo = Boolean(bloqueSinGuardar(cuerpo.ref.current));
-    ponerConservadas((antes) => [...antes.filter((otra) => otra !== dejada), ...(conAlgo ? [dejada] : [])]);
+    ponerConservadas(pestanasSinGuardar(marco.current));
     ponerElegida(id);
     ponerSalto(undefined);
     guardarLocal(CLAVE_PESTANA, id);

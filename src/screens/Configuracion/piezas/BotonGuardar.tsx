@@ -18,15 +18,23 @@ export function BotonGuardar({ pendiente, ...resto }: ComponentProps<typeof Boto
   );
 }
 
+const marcasDe = (dentroDe: HTMLElement | null) => [
+  ...(dentroDe?.querySelectorAll<HTMLElement>('[data-sin-guardar]') ?? []),
+];
+const pestanaDe = (marca: HTMLElement) => marca.closest<HTMLElement>('[data-pestana]')?.dataset.pestana;
+
 /** The first such mark, and what to say of it. */
 export function bloqueSinGuardar(dentroDe: HTMLElement | null) {
-  const marca = dentroDe?.querySelector<HTMLElement>('[data-sin-guardar]');
+  const [marca] = marcasDe(dentroDe);
   return (
     marca && {
       marca,
-      pestana: marca.closest<HTMLElement>('[data-pestana]')?.dataset.pestana,
+      pestana: pestanaDe(marca),
       titulo: marca.closest('section[aria-label]')?.ariaLabel,
       comoSeGuarda: marca.dataset.sinGuardar,
     }
   );
 }
+
+/** The tabs that hold one. */
+export const pestanasSinGuardar = (dentroDe: HTMLElement | null) => marcasDe(dentroDe).map(pestanaDe);
