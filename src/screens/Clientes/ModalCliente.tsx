@@ -4,6 +4,7 @@ import { aLoAncho, camposDe, GrupoDeCampos } from '../../components/CamposDeFich
 import { Interruptor } from '../../components/Interruptor.tsx';
 import { ModalFormulario } from '../../components/ModalFormulario.tsx';
 import piezas from '../../estilos/piezas.module.css';
+import { esIgual } from '../../utils/cambios.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../utils/usarAccion.ts';
 
@@ -29,8 +30,12 @@ interface PropsDeCliente {
 }
 
 export function ModalCliente({ cliente, onClose, onGuardado }: PropsDeCliente) {
-  const [escrito, ponerEscrito] = useState(() => textos((campo) => cliente?.[campo] ?? ''));
-  const [siempre, ponerSiempre] = useState(Boolean(cliente?.siempre_factura_completa));
+  const [inicial] = useState(() => ({
+    escrito: textos((campo) => cliente?.[campo] ?? ''),
+    siempre: Boolean(cliente?.siempre_factura_completa),
+  }));
+  const [escrito, ponerEscrito] = useState(inicial.escrito);
+  const [siempre, ponerSiempre] = useState(inicial.siempre);
   const { ocupado, error, ponerError, ejecutar } = usarAccion();
   const campo = camposDe(escrito, (cual, texto) =>
     ponerEscrito((antes) => ({ ...antes, [cual]: cual === 'nif' ? texto.toUpperCase() : texto })),
@@ -51,6 +56,7 @@ export function ModalCliente({ cliente, onClose, onGuardado }: PropsDeCliente) {
       enviar={ocupado ? 'Guardando…' : 'Guardar'}
       ancho="mayor"
       listo
+      editado={!esIgual({ escrito, siempre }, inicial)}
       {...{ ocupado, error }}
       alEnviar={guardar}
       alCerrar={onClose}

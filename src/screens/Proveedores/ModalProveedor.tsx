@@ -11,6 +11,7 @@ import { Insignia } from '../../components/Insignia.tsx';
 import { ModalFormulario } from '../../components/ModalFormulario.tsx';
 import { SelectorTactil } from '../../components/SelectorTactil.tsx';
 import { type Columna, Tabla } from '../../components/Tabla.tsx';
+import { esIgual } from '../../utils/cambios.ts';
 import { fechaHoraServidor } from '../../utils/fechas.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
@@ -30,7 +31,8 @@ interface PropsDeProveedor {
 }
 
 export function ModalProveedor({ proveedor, onClose, onGuardado }: PropsDeProveedor) {
-  const [formulario, ponerFormulario] = useState(() => formularioProveedor(proveedor));
+  const [inicial] = useState(() => formularioProveedor(proveedor));
+  const [formulario, ponerFormulario] = useState(inicial);
   const { ocupado, error, ponerError, ejecutar } = usarAccion();
   const cambiar = (cual: keyof FormularioProveedor, texto: string) =>
     ponerFormulario((antes) => ({ ...antes, [cual]: texto }));
@@ -59,6 +61,7 @@ export function ModalProveedor({ proveedor, onClose, onGuardado }: PropsDeProvee
       enviar={ocupado ? 'Guardando…' : 'Guardar'}
       ancho="mayor"
       listo
+      editado={!esIgual(formulario, inicial)}
       {...{ ocupado, error }}
       alEnviar={guardar}
       alCerrar={onClose}
