@@ -95,6 +95,8 @@ test('the firewall answer of Windows is read line by line', () => {
   const casos: [salida: string, estado: string][] = [
     ['REGLA=no\nRED=Casa|Private', 'no'],
     ['REGLA=si\nHABILITADA=True\nPROGRAMA=C:\\TAVOL\\TAVOL.EXE', 'activa'],
+    ['BLOQUEO=Tavol\nREGLA=si\nHABILITADA=True\nPROGRAMA=C:\\Tavol\\tavol.exe', 'bloqueada'],
+    ['BLOQUEO=Tavol\nREGLA=no', 'bloqueada'],
     ['REGLA=si\nHABILITADA=False\nPROGRAMA=C:\\Tavol\\tavol.exe', 'desactivada'],
     ['REGLA=si\nHABILITADA=True\nPROGRAMA=D:\\otra.exe', 'otra-ruta'],
     ['', 'desconocido'],
@@ -105,25 +107,30 @@ test('the firewall answer of Windows is read line by line', () => {
 });
 
 test('opening the firewall asks Windows for the rule of this very program, and says when it was refused', async () => {
-  const abrir = async (codigo: number, regla: string) => {
+  const abrir = async (permiso: boolean, regla: string) => {
     const ordenes: string[] = [];
     const resultado = await abrirFirewall({
       ruta: "C:\\L'Escala\\tavol.exe",
       plataforma: 'win32',
-      ejecutar: async (orden) => {
-        ordenes.push(orden);
-        return ordenes.length === 1 ? { codigo, salida: '' } : { codigo: 0, salida: regla };
+      async ejecutar(orden) {
+        ordenes.push(String(orden));
+        if (ordenes.length > 1) return regla;
+        if (!permiso) throw new Error('El usuario ha cancelado la operación.');
+        return '';
       },
     });
     const script = /-EncodedCommand','([^']+)'/.exec(ordenes[0] ?? '')?.[1] ?? '';
     return { ...resultado, script: Buffer.from(script, 'base64').toString('utf16le') };
   };
-  const abierto = await abrir(0, "REGLA=si\nHABILITADA=True\nPROGRAMA=C:\\L'Escala\\tavol.exe");
+  const abierto = await abrir(true, "REGLA=si\nHABILITADA=True\nPROGRAMA=C:\\L'Escala\\tavol.exe");
   expect(abierto).toMatchObject({ ok: true, firewall: { estado: 'activa' } });
   expect(abierto.script).toContain(
     "-Protocol TCP -Program 'C:\\L''Escala\\tavol.exe' -Profile Private,Domain",
   );
-  expect(await abrir(1, 'REGLA=no')).toMatchObject({
+  expect(abierto.script).toMatch(
+    /Program -eq 'C:\\L''Escala\\tavol.exe'[\s\S]*\$bloqueos \| Remove-NetFirewallRule/,
+  );
+  expect(await abrir(false, 'REGLA=no')).toMatchObject({
     ok: false,
     motivo: expect.stringContaining('permiso de administrador'),
   });

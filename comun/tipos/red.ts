@@ -8,7 +8,8 @@ interface Red {
 
 export interface EstadoCortafuegos {
   soportado: boolean;
-  estado: 'activa' | 'otra-ruta' | 'desactivada' | 'no' | 'desconocido';
+  /** `bloqueada`: Windows forbids it, whatever other rules allow. */
+  estado: 'activa' | 'bloqueada' | 'otra-ruta' | 'desactivada' | 'no' | 'desconocido';
   redes: Red[];
 }
 

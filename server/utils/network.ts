@@ -5,13 +5,20 @@ interface InterfazPropia {
   direccion: string;
 }
 
-/** IPv4 addresses that other devices could use, in the system's own order. */
+/** This PC's IPv4 addresses, in the system's own order. */
 export function interfacesIPv4(): InterfazPropia[] {
   return Object.entries(networkInterfaces()).flatMap(([interfaz, direcciones]) =>
     (direcciones ?? [])
       .filter((d) => d.family === 'IPv4' && !d.internal)
       .map((d) => ({ interfaz, direccion: d.address })),
   );
+}
+
+/** Where other devices may find this PC: real adapters, or virtual ones where there is nothing else. */
+export function interfacesDeRed(interfaces = interfacesIPv4()): InterfazPropia[] {
+  const conRed = interfaces.filter(({ direccion }) => !esAutoasignada(direccion));
+  const reales = conRed.filter(({ interfaz }) => !ADAPTADOR_VIRTUAL.test(interfaz));
+  return reales.length ? reales : conRed;
 }
 
 export const ipsPropias = (): string[] => [
@@ -25,10 +32,17 @@ export interface EquipoPropio {
   ips: string[];
 }
 
-export const obtenerIpLocal = (): string => interfacesIPv4()[0]?.direccion ?? '127.0.0.1';
+/** The one that customers and tablets are given: the restaurant's own network comes first. */
+export function obtenerIpLocal(interfaces = interfacesIPv4()): string {
+  const posibles = interfacesDeRed(interfaces).map(({ direccion }) => direccion);
+  return posibles.find(esIpPrivada) ?? posibles[0] ?? '127.0.0.1';
+}
 
 const ADAPTADOR_VIRTUAL =
-  /virtual|vmware|vmnet|vbox|hyper-v|vethernet|wsl|docker|vpn|t[uú]n+el|tailscale|zerotier|wireguard|bluetooth|^(tun|tap|wg|veth|virbr|br-)/i;
+  /virtual|vmware|vmnet|vbox|hyper-v|vethernet|wsl|docker|vpn|t[uú]n+el|tailscale|zerotier|hamachi|wireguard|nordlynx|loopback|bluetooth|^(u?tun|tap|wg|veth|virbr|br-)/i;
+
+/** What an adapter gives itself when nobody else gave it one. */
+const esAutoasignada = (ip: string): boolean => ip.startsWith('169.254.');
 
 export const esIpPrivada = (ip: string): boolean => /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/.test(ip);
 

@@ -1,5 +1,4 @@
 // The printers of this PC. Everything Windows does is done by PowerShell in a process of its own.
-import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { rm, writeFile } from 'node:fs/promises';
@@ -7,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ImpresoraWindows } from '../../../comun/tipos/puente.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { ejecutarPowerShell } from '../../utils/powershell.ts';
 import * as escpos from './escpos.ts';
 import { imprimirEnCarpeta, listarDeCarpeta } from './impresorasEnCarpeta.ts';
 
@@ -26,7 +26,7 @@ export async function listarImpresoras(): Promise<ImpresoraWindows[]> {
 }
 
 async function listarDeWindows(): Promise<ImpresoraWindows[]> {
-  const salida = (await ejecutarPowerShell(['-Command', LISTAR]).catch(nadaFueraDeWindows)).trim();
+  const salida = (await ejecutarPowerShell(LISTAR).catch(nadaFueraDeWindows)).trim();
   if (!salida) return [];
   const leido = JSON.parse(salida) as FilaWmi | FilaWmi[];
   return (Array.isArray(leido) ? leido : [leido]).map((fila) => ({
@@ -68,7 +68,7 @@ export async function imprimirBuffer(nombre: string | null | undefined, datos: B
   try {
     await writeFile(archivo, datos);
     await ejecutarPowerShell([
-      ...['-File', SCRIPT],
+      SCRIPT,
       ...['-PrinterName', nombre],
       ...['-FilePath', archivo],
       ...['-HelperPath', rutaDelAyudante()],
@@ -106,8 +106,7 @@ interface FilaWmi {
   Default: boolean | null;
 }
 
-// Without UTF-8, names with accents arrive garbled and are never found.
-const LISTAR = `try { [Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false } catch { }; Get-CimInstance -ClassName Win32_Printer | Select-Object Name,WorkOffline,DetectedErrorState,Default | ConvertTo-Json -Compress`;
+const LISTAR = `Get-CimInstance -ClassName Win32_Printer | Select-Object Name,WorkOffline,DetectedErrorState,Default | ConvertTo-Json -Compress`;
 
 const SCRIPT = join(import.meta.dirname, '../../native/print-raw.ps1');
 
@@ -139,20 +138,3 @@ const ERROR_DETECTADO: Readonly<Record<number, string>> = {
 
 const describirEstado = (sinConexion: boolean, codigo: number | null | undefined): string =>
   ERROR_DETECTADO[Number(codigo) || 0] ?? (sinConexion ? 'Sin conexión' : 'Normal');
-
-function ejecutarPowerShell(argumentos: string[], { timeoutMs = 15_000 } = {}): Promise<string> {
-  return new Promise((resolver, rechazar) => {
-    execFile(
-      'powershell.exe',
-      ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', ...argumentos],
-      { windowsHide: true, timeout: timeoutMs, encoding: 'utf8' },
-      (error, salida, errores) => {
-        if (!error) return resolver(salida);
-        const textos = [errores, salida, error.message].map((texto) => texto.trim());
-        rechazar(
-          new Error(textos.find(Boolean) ?? 'Error desconocido al ejecutar PowerShell', { cause: error }),
-        );
-      },
-    );
-  });
-}

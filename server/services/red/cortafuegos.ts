@@ -1,44 +1,35 @@
 // The Windows firewall rules that let the restaurant's own network reach this PC.
-import { execFile } from 'node:child_process';
 import type { DireccionLocal, EstadoCortafuegos } from '../../../comun/tipos/red.ts';
-import { interfacesIPv4 } from '../../utils/network.ts';
+import { interfacesDeRed } from '../../utils/network.ts';
+import { ejecutarPowerShell, literal } from '../../utils/powershell.ts';
 
 export const NOMBRE_REGLA = 'Tavol (red local)';
 const NOMBRE_REGLA_MDNS = 'Tavol (mDNS)';
 
-type Ejecutar = (script: string, limiteMs?: number) => Promise<{ codigo: number; salida: string }>;
-
 interface Entorno {
   ruta: string;
-  ejecutar: Ejecutar;
+  ejecutar: typeof ejecutarPowerShell;
   plataforma: string;
 }
 
 const REAL: Entorno = { ruta: process.execPath, ejecutar: ejecutarPowerShell, plataforma: process.platform };
 
-const ADAPTADOR_VIRTUAL = /vethernet|wsl|hyper-v|virtualbox|vmware|docker|vpn|tailscale|loopback/i;
+export const direccionesLocales = (port: number): DireccionLocal[] =>
+  interfacesDeRed().map((una) => ({ ...una, url: `http://${una.direccion}:${port}` }));
 
-export function direccionesLocales(port: number): DireccionLocal[] {
-  const todas = interfacesIPv4()
-    .filter(({ direccion }) => !direccion.startsWith('169.254.'))
-    .map((d) => ({ ...d, url: `http://${d.direccion}:${port}` }));
-  const reales = todas.filter(({ interfaz }) => !ADAPTADOR_VIRTUAL.test(interfaz));
-  return reales.length ? reales : todas;
-}
+/**
+ * At the program's first start Windows asks whether to let the network in. «Cancelar», or any answer of a user who
+ * is no administrator, leaves rules that forbid it, and those win over every rule that allows.
+ */
+const buscarBloqueos = (ruta: string): string => `
+$bloqueos = @(Get-NetFirewallApplicationFilter -ErrorAction SilentlyContinue |
+  Where-Object { $_.Program -eq ${literal(ruta)} } | Get-NetFirewallRule | Where-Object {
+    $_.Enabled -eq 'True' -and $_.Direction -eq 'Inbound' -and $_.Action -eq 'Block' -and $_.Profile -ne 'Public'
+  })
+`;
 
-function ejecutarPowerShell(script: string, limiteMs = 20_000): ReturnType<Ejecutar> {
-  const argumentos = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', script];
-  return new Promise((resolver) => {
-    execFile('powershell.exe', argumentos, { timeout: limiteMs, windowsHide: true }, (error, stdout) => {
-      const codigo = error ? (typeof error.code === 'number' ? error.code : 1) : 0;
-      resolver({ codigo, salida: String(stdout) });
-    });
-  });
-}
-
-const literal = (texto: string): string => `'${texto.replaceAll("'", "''")}'`;
-
-const CONSULTA = `
+const consulta = (ruta: string): string => `${buscarBloqueos(ruta)}
+foreach ($b in $bloqueos) { 'BLOQUEO=' + $b.DisplayName }
 $reglas = @(Get-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA)} -ErrorAction SilentlyContinue)
 if ($reglas.Count -eq 0) { 'REGLA=no' } else {
   'REGLA=si'
@@ -49,6 +40,7 @@ if ($reglas.Count -eq 0) { 'REGLA=no' } else {
   }
 }
 foreach ($n in @(Get-NetConnectionProfile -ErrorAction SilentlyContinue)) { 'RED=' + $n.Name + '|' + $n.NetworkCategory }
+exit 0
 `;
 
 export function interpretarEstado(salida: string, ruta: string): Omit<EstadoCortafuegos, 'soportado'> {
@@ -66,6 +58,7 @@ export function interpretarEstado(salida: string, ruta: string): Omit<EstadoCort
   });
   const regla = valores('REGLA')[0];
   if (regla === undefined) return { estado: 'desconocido', redes };
+  if (valores('BLOQUEO').length) return { estado: 'bloqueada', redes };
   if (regla === 'no') return { estado: 'no', redes };
   const esEsta = valores('PROGRAMA').some((programa) => programa.toLowerCase() === ruta.toLowerCase());
   if (!esEsta) return { estado: 'otra-ruta', redes };
@@ -76,13 +69,17 @@ export function interpretarEstado(salida: string, ruta: string): Omit<EstadoCort
 export async function estadoFirewall(entorno: Partial<Entorno> = {}): Promise<EstadoCortafuegos> {
   const { ruta, ejecutar, plataforma } = { ...REAL, ...entorno };
   if (plataforma !== 'win32') return { soportado: false, estado: 'desconocido', redes: [] };
-  const { codigo, salida } = await ejecutar(CONSULTA);
-  if (codigo !== 0 && !salida.trim()) return { soportado: true, estado: 'desconocido', redes: [] };
+  const salida = await ejecutar(consulta(ruta), 20_000).catch((error) => {
+    console.error('[red] no se pudo consultar el cortafuegos:', error.message);
+    return '';
+  });
   return { soportado: true, ...interpretarEstado(salida, ruta) };
 }
 
 const scriptCrearRegla = (ruta: string): string => `
 $ErrorActionPreference = 'Stop'
+${buscarBloqueos(ruta)}
+$bloqueos | Remove-NetFirewallRule
 Remove-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA)} -ErrorAction SilentlyContinue
 New-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA)} -Direction Inbound -Action Allow -Protocol TCP -Program ${literal(ruta)} -Profile Private,Domain | Out-Null
 Remove-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA_MDNS)} -ErrorAction SilentlyContinue
@@ -107,12 +104,14 @@ interface ResultadoApertura {
 export async function abrirFirewall(entorno: Partial<Entorno> = {}): Promise<ResultadoApertura> {
   const { ruta, ejecutar, plataforma } = { ...REAL, ...entorno };
   if (plataforma !== 'win32') return { ok: false, motivo: 'Solo disponible en Windows.' };
-  const { codigo } = await ejecutar(comandoElevado(ruta), 120_000);
+  const permitido = await ejecutar(comandoElevado(ruta), 120_000).then(
+    () => true,
+    () => false,
+  );
   const firewall = await estadoFirewall({ ruta, ejecutar, plataforma });
   if (firewall.estado === 'activa') return { ok: true, firewall };
-  const motivo =
-    codigo === 0
-      ? 'No se pudo comprobar que la regla quedara creada.'
-      : 'Windows no dio permiso de administrador (o se canceló el aviso). Inténtalo de nuevo y pulsa «Sí».';
+  const motivo = permitido
+    ? 'No se pudo comprobar que la regla quedara creada.'
+    : 'Windows no dio permiso de administrador (o se canceló el aviso). Inténtalo de nuevo y pulsa «Sí».';
   return { ok: false, firewall, motivo };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ipsLan } from '../../../utils/network.ts';
+import { ipsLan, obtenerIpLocal } from '../../../utils/network.ts';
 import { aIsoZ, canonico, hashConfig } from './protocolo.ts';
 
 test.each([
@@ -25,14 +25,17 @@ test.each([
   expect(aIsoZ(fecha)).toBe(texto);
 });
 
-test('the heartbeat names only the private addresses of real adapters', () => {
+test('the heartbeat names only the private addresses of real adapters, and customers are given the first', () => {
   const interfaces = [
+    ['Ethernet 2', '169.254.3.3'],
     ['vEthernet (WSL)', '172.20.0.1'],
     ['Ethernet', '192.168.1.10'],
-    ['Ethernet 2', '169.254.3.3'],
     ['Wi-Fi', '10.0.0.7'],
     ['Wi-Fi', '172.32.0.1'],
     ['Puente', '192.168.1.10'],
   ].map(([interfaz = '', direccion = '']) => ({ interfaz, direccion }));
   expect(ipsLan(interfaces)).toEqual(['192.168.1.10', '10.0.0.7']);
+  expect(obtenerIpLocal(interfaces)).toBe('192.168.1.10');
+  expect(obtenerIpLocal(interfaces.slice(0, 2))).toBe('172.20.0.1');
+  expect(obtenerIpLocal([])).toBe('127.0.0.1');
 });

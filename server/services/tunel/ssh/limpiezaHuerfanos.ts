@@ -1,30 +1,30 @@
 // An ssh left from an earlier run still holds this PC's port on the central server. It is known by the key
 // folder on its command line; anybody else's ssh is left alone.
+import { ejecutarPowerShell } from '../../../utils/powershell.ts';
 import type { Log } from '../logger.ts';
 import { type Ejecutar, ejecutarPrograma } from './ssh.ts';
 
 interface Limpieza {
   dirSsh: string;
   log: Log;
+  consultar?: typeof ejecutarPowerShell;
   ejecutar?: Ejecutar;
   plataforma?: NodeJS.Platform;
 }
 
-const CONSULTA =
-  // Without the first statement PowerShell writes a folder with accents in the console's code page.
-  '[Console]::OutputEncoding = [Text.UTF8Encoding]::new($false); ' +
-  `Get-CimInstance Win32_Process -Filter "Name='ssh.exe'" | Select-Object ProcessId,CommandLine | ConvertTo-Json -Compress`;
+const CONSULTA = `Get-CimInstance Win32_Process -Filter "Name='ssh.exe'" | Select-Object ProcessId,CommandLine | ConvertTo-Json -Compress`;
 
 /** Gives the ids of the processes that it ended, and never fails. */
 export async function limpiarHuerfanos({
   dirSsh,
   log,
+  consultar = ejecutarPowerShell,
   ejecutar = ejecutarPrograma,
   plataforma = process.platform,
 }: Limpieza): Promise<number[]> {
   const marca = normalizar(dirSsh).replace(/\/+$/, '');
   if (plataforma !== 'win32' || !marca) return [];
-  const procesos = await listarSshWindows(ejecutar).catch((error: Error) => {
+  const procesos = await listarSshWindows(consultar).catch((error: Error) => {
     log.warn(`no se pudo buscar ssh.exe huérfanos: ${error.message}`);
     return [];
   });
@@ -43,10 +43,8 @@ export async function limpiarHuerfanos({
   return eliminados;
 }
 
-async function listarSshWindows(ejecutar: Ejecutar) {
-  const salida = (
-    await ejecutar('powershell', ['-NoProfile', '-NonInteractive', '-Command', CONSULTA])
-  ).trim();
+async function listarSshWindows(consultar: typeof ejecutarPowerShell) {
+  const salida = (await consultar(CONSULTA)).trim();
   // A single process comes without a list around it.
   const procesos: { ProcessId?: number; CommandLine?: string | null }[] = salida
     ? [JSON.parse(salida)].flat()

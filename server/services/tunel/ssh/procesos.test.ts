@@ -58,9 +58,10 @@ test.each([
     dirSsh: `${CARPETA}\\`,
     plataforma: 'win32',
     log: { info() {}, error() {}, warn: (aviso) => dichos.push(aviso) },
+    consultar: async () => (typeof listado === 'string' ? listado : JSON.stringify(listado)),
     async ejecutar(_programa, orden) {
       if (orden.at(-1) === '13') throw new Error('no');
-      return typeof listado === 'string' ? listado : JSON.stringify(listado);
+      return '';
     },
   });
   expect([resultado, dichos]).toEqual([eliminados, avisos]);

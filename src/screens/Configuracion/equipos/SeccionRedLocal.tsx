@@ -14,6 +14,8 @@ import { usarGuardado } from '../piezas/usarGuardado.ts';
 
 const ESTADOS_CORTAFUEGOS: Readonly<Record<EstadoCortafuegos['estado'], string>> = {
   activa: 'Abierto: Windows deja entrar a los dispositivos de la red local.',
+  bloqueada:
+    'Windows no deja entrar a nadie: se le respondió que no cuando preguntó por Tavol. Pulsa el botón para permitirlo.',
   desactivada: 'La regla de Tavol existe pero está desactivada en Windows.',
   'otra-ruta': 'La regla apunta a otra instalación de Tavol. Vuelve a crearla para esta.',
   no: 'Sin regla propia. Si los móviles no conectan, pulsa el botón.',
