@@ -128,7 +128,7 @@ test('the ticket prints on the ticket printer, and a failure is told and noted',
 
 test('a saved PDF replaces its earlier copy but no other file, and the A4 goes to the viewer', async () => {
   const factura = await venta();
-  const carpeta = join(local.carpeta, 'Documents', 'Tavol', 'Facturas', String(factura.anio));
+  const carpeta = join(local.carpeta, 'Documentos', 'Tavol', 'Facturas', String(factura.anio));
   const ajeno = join(carpeta, `${numero(1)}.pdf`);
   mkdirSync(carpeta, { recursive: true });
   writeFileSync(ajeno, 'Mis notas');

@@ -19,11 +19,14 @@ export interface CosturasDeCopias {
 }
 
 export const montarCopias: Iniciador = ({ app, db, dataDir, opciones }) => {
-  const documentos = opciones.documentos || process.env.TAVOL_DOCUMENTOS || join(homedir(), 'Documents');
-  const entorno = { db, dataDir, documentos, rutaPlantilla: plantillaDe(opciones) };
+  const entorno = { db, dataDir, documentos: documentosDe(opciones), rutaPlantilla: plantillaDe(opciones) };
   compartir(app, { copias: crearCopias(entorno) });
   return iniciarBackupsAutomaticos(entorno, opciones.copias?.reloj ?? relojDelSistema);
 };
+
+/** The user's documents folder. */
+export const documentosDe = ({ documentos }: OpcionesServidor): string =>
+  documentos || process.env.TAVOL_DOCUMENTOS || join(homedir(), 'Documents');
 
 export const restaurarAlArrancar = (opciones: OpcionesServidor): Restauracion =>
   aplicarRestauracionPendiente(opciones.dbPath, plantillaDe(opciones));

@@ -2,6 +2,7 @@ import { compartir } from '../compartidos.ts';
 import { crearDocumentos } from '../services/facturacion/documentos/documentos.ts';
 import { papelDeRegistro } from '../services/oficina/papelDeRegistro.ts';
 import { abridorReal } from '../utils/abridor.ts';
+import { documentosDe } from './copias.ts';
 import type { Iniciador } from './servidor.ts';
 
 export const montarFacturacion: Iniciador = ({ app, db, lector, opciones }) => {
@@ -9,6 +10,7 @@ export const montarFacturacion: Iniciador = ({ app, db, lector, opciones }) => {
     db,
     pdfDe: (id) => lector.cuerpo('pdfDeFactura', id),
     papelDeRegistro: (id) => papelDeRegistro(db, lector, id),
+    documentos: documentosDe(opciones),
     abrir: opciones.abrirArchivo ?? abridorReal,
   });
   compartir(app, { documentosDeFacturas });

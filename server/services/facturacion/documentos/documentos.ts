@@ -1,7 +1,7 @@
 // One invoice on its way to paper, to a folder or to the customer. Nothing here changes it; all leaves a trail.
 import { existsSync } from 'node:fs';
 import { mkdir, open, writeFile } from 'node:fs/promises';
-import { homedir, tmpdir } from 'node:os';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { eurosTexto } from '../../../../comun/dinero.ts';
 import { etiquetaFormaPago, fechaES, nombreSeguro } from '../../../../comun/textosFactura.ts';
@@ -40,10 +40,12 @@ interface Dependencias {
   pdfDe(id: number): Promise<Buffer>;
   /** Throws when there is no such record. */
   papelDeRegistro(id: number): { factura: FacturaEnTicket; emisor: Emisor; pdf(): Promise<Buffer> };
+  /** The user's documents folder. */
+  documentos: string;
   abrir: Abridor;
 }
 
-export function crearDocumentos({ db, pdfDe, papelDeRegistro, abrir }: Dependencias) {
+export function crearDocumentos({ db, pdfDe, papelDeRegistro, documentos, abrir }: Dependencias) {
   const apuntar = (factura: FilaFactura, motivo: string) => registrar(db, 'imprimir', factura, { motivo });
 
   /** Opens it in the viewer of the principal PC, to be printed from there. */
@@ -102,7 +104,7 @@ export function crearDocumentos({ db, pdfDe, papelDeRegistro, abrir }: Dependenc
 
     async guardarPdfFactura(id: number): Promise<{ ok: true; ruta: string }> {
       const factura = exigirFactura(db, id);
-      const ruta = await escribirPdf(await pdfDe(id), factura);
+      const ruta = await escribirPdf(documentos, await pdfDe(id), factura);
       apuntar(factura, 'pdf');
       return { ok: true, ruta };
     },
@@ -112,7 +114,7 @@ export function crearDocumentos({ db, pdfDe, papelDeRegistro, abrir }: Dependenc
       const canal = exigirCanal(pedido.canal);
       const destino = destinoDe(db, factura, canal, String(pedido.destino ?? '').trim());
       const pdf = await pdfDe(id);
-      const ruta_pdf = await escribirPdf(pdf, factura);
+      const ruta_pdf = await escribirPdf(documentos, pdf, factura);
       return transaccion(db, () => {
         registrar(db, 'enviar', factura, { motivo: canal, despues: { destino } });
         anotar(db, canal, destino);
@@ -161,8 +163,8 @@ function impresoraDe(db: Base, { pedido_id }: FacturaEnTicket): string {
 }
 
 /** Replaces an earlier copy; a file of that name which is no PDF is somebody else's, and stays. */
-async function escribirPdf(pdf: Buffer, factura: FilaFactura): Promise<string> {
-  const carpeta = join(homedir(), 'Documents', 'Tavol', 'Facturas', String(factura.anio));
+async function escribirPdf(documentos: string, pdf: Buffer, factura: FilaFactura): Promise<string> {
+  const carpeta = join(documentos, 'Tavol', 'Facturas', String(factura.anio));
   await mkdir(carpeta, { recursive: true });
   for (let copia = 1; ; copia++) {
     const ruta = join(carpeta, nombreDePdf(factura, copia));
