@@ -78,6 +78,7 @@ export function crearCierre({
   cascaron.alTerminarSesion(() => {
     avisoCierreHecho = true;
     void avisarCierreAlMaster();
+    cerrarLimpio();
   });
 
   return {

@@ -128,6 +128,7 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
       pantallas: opciones.pantallas,
       actualizaciones: { programa: programaInstalado(cascaron) },
       abrirArchivo: cascaron.abrirFuera,
+      cederPrimerPlano: cascaron.cederPrimerPlano,
       alAbrirBase: relevo.alAbrirBase,
       alFallar: (error) => {
         fallo = error;

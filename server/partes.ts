@@ -55,6 +55,8 @@ export interface Partes extends ServiciosDelEnlace {
   repartoPago: RepartoPago;
 
   anuncioPrincipal: AnuncioPrincipal;
+  /** What opens next may come before the till's window. */
+  cederPrimerPlano(): void;
 
   /** It enrols this PC with the code of the handover under way. */
   canjearPendienteAhora(): Promise<Canje>;

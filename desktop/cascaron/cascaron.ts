@@ -1,12 +1,12 @@
 // The shell layer of this PC: browser windows and the operating system's services.
 import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import paquete from '../../package.json' with { type: 'json' };
 import { esProgramaInstalado } from '../../server/utils/instalacion.ts';
 import { crearAutoarranque } from './autoarranque.ts';
 import { crearCifradoDeFichero } from './cifrado.ts';
+import { lanzarInstalador } from './instalador.ts';
 import { ocuparSitio } from './instancia.ts';
 import type { Baja, Cascaron } from './tipos.ts';
 import { crearVentanas, type OpcionesDeVentanas } from './ventanas.ts';
@@ -30,6 +30,12 @@ export async function crearCascaron(
   let soltarSitio: (() => Promise<void>) | null = null;
   let saliendo = false;
 
+  function acabar(codigo = 0): never {
+    // `exit` would wait until somebody closed the dialog.
+    if (windows?.hayDialogoAbierto()) process.kill(process.pid);
+    process.exit(codigo);
+  }
+
   const cascaron: Cascaron = {
     carpetaDatos,
     carpetaDocumentos:
@@ -37,11 +43,7 @@ export async function crearCascaron(
     version: paquete.version,
     empaquetada,
     carpetaDescargas: join(dirname(process.execPath), 'descargas'),
-    async lanzarInstalador(ruta) {
-      const instalador = spawn(ruta, ['/S', '/abrir'], { detached: true, stdio: 'ignore' });
-      await once(instalador, 'spawn');
-      instalador.unref();
-    },
+    lanzarInstalador,
     cifrado: windows?.cifradoDeWindows ?? crearCifradoDeFichero(join(carpetaDatos, 'clave-de-equipo')),
     autoarranque: crearAutoarranque(empaquetada && esWindows),
 
@@ -64,6 +66,7 @@ export async function crearCascaron(
           .on('error', () => {})
           .unref();
     },
+    cederPrimerPlano: () => windows?.cederPrimerPlano(),
     async avisar(mensaje) {
       console.error(mensaje);
       await windows?.mostrarMensaje(mensaje);
@@ -81,12 +84,8 @@ export async function crearCascaron(
     },
     alPedirSalir: (f) => suscribir(pedirSalir, f),
     alTerminarSesion: (f) => suscribir(terminarSesion, f),
-    // The browser ends by itself, in order, when its pipe closes.
-    salir(codigo = 0) {
-      // `exit` would wait until somebody closed the dialog.
-      if (windows?.hayDialogoAbierto()) process.kill(process.pid);
-      process.exit(codigo);
-    },
+    // Windows ends the browser together with this process, whatever it still had to write.
+    salir: (codigo = 0) => void ventanas.cerrar().finally(() => acabar(codigo)),
     async reiniciar() {
       await ventanas.cerrar();
       await soltarSitio?.();
@@ -96,7 +95,7 @@ export async function crearCascaron(
         ? process.argv.slice(2)
         : [...process.execArgv, ...process.argv.slice(1)];
       spawn(process.execPath, argumentos, opcionesDeProceso).unref();
-      cascaron.salir();
+      acabar();
     },
   };
 
@@ -107,8 +106,8 @@ export async function crearCascaron(
   windows?.oirAWindows({
     alTerminarSesion() {
       avisar(terminarSesion);
-      // Windows ends the process soon: what it still leaves is for the notice.
-      setTimeout(cascaron.pedirSalir, 300);
+      // Whatever Windows still leaves is for the browser.
+      setImmediate(cascaron.pedirSalir);
     },
     alPedirCierre() {
       // An installer keeps asking; a second request would cut the closing copy short.

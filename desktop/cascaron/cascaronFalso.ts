@@ -56,6 +56,7 @@ export function crearCascaronFalso(cambios: Partial<Cascaron> = {}): CascaronFal
     },
     monitores: async () => [],
     abrirFuera: async () => {},
+    cederPrimerPlano() {},
     async avisar(mensaje) {
       falso.avisos.push(mensaje);
     },

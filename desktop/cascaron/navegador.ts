@@ -105,6 +105,7 @@ const FIJOS = [
     'LocalNetworkAccessChecks',
     'CalculateNativeWinOcclusion',
     'msForceBrowserSignIn',
+    'msImplicitSignin',
   ].join(',')}`,
 ];
 

@@ -80,6 +80,8 @@ export interface Cascaron {
   monitores(): Promise<Monitor[]>;
   /** With the system's own program for it. */
   abrirFuera(urlORuta: string): Promise<void>;
+  /** What another program opens next, as the administrator prompt, may come before the windows. */
+  cederPrimerPlano(): void;
   /** Tells the person something that needs no screens; resolves when it has been read. */
   avisar(mensaje: string): Promise<void>;
   filtrarPeticiones(cancelar: (url: string) => boolean): void;
@@ -94,8 +96,9 @@ export interface Cascaron {
   /** Asks to quit: each listener may hold it back. */
   pedirSalir(): void;
   alPedirSalir(f: (retener: () => void) => void): Baja;
+  /** The process may be gone as soon as the listeners return. */
   alTerminarSesion(f: () => void): Baja;
-  /** Ends the process without asking. */
+  /** Ends the process without asking, once the browser has written what the screens keep in it. */
   salir(codigo?: number): void;
   /** Ends the process and starts the program again with the same arguments. */
   reiniciar(): Promise<void>;

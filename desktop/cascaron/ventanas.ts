@@ -21,6 +21,9 @@ interface Pagina extends PaginaEnlazada {
 
 /** The last browser may still be closing, and keeps the profile until it has ended. */
 const PLAZO_ARRANQUE_MS = 10_000;
+/** A browser that nobody lets us drive starts, and never says a word. A slow PC takes its time over the first one. */
+const TOPE_MUDO_MS = 60_000;
+const TOPE_CIERRE_MS = 2000;
 
 export function crearVentanas(opciones: OpcionesDeVentanas) {
   const paginas = new Map<string, Pagina>();
@@ -103,8 +106,16 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
         .catch(() => {});
     });
     return new Promise((resolver) => {
-      pedida = { opciones: opcionesDeVentana, lista: resolver };
+      const mudo = setTimeout(() => proceso.kill('SIGKILL'), TOPE_MUDO_MS);
+      pedida = {
+        opciones: opcionesDeVentana,
+        lista(pagina) {
+          clearTimeout(mudo);
+          resolver(pagina);
+        },
+      };
       const acabar = () => {
+        clearTimeout(mudo);
         alAcabar(nuevo);
         resolver(null);
       };
@@ -263,7 +274,7 @@ export function crearVentanas(opciones: OpcionesDeVentanas) {
       paginas.clear();
       const fin = new Promise((resolver) => proceso.once('exit', resolver));
       protocolo.enviar('Browser.close').catch(() => {});
-      await Promise.race([fin, esperar(3000, undefined, { ref: false })]);
+      await Promise.race([fin, esperar(TOPE_CIERRE_MS, undefined, { ref: false })]);
     },
   };
 }

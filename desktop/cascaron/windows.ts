@@ -5,6 +5,9 @@ import koffi from 'koffi';
 import type { Cifrado } from '../../server/services/config/configService.ts';
 import type { OpcionesDeDialogo } from './tipos.ts';
 
+// A dialog brings the extensions of the real shell along, which count on the stack of an ordinary thread.
+koffi.config({ async_stack_size: 4 * 2 ** 20 });
+
 const kernel32 = koffi.load('kernel32.dll');
 const user32 = koffi.load('user32.dll');
 
@@ -67,12 +70,14 @@ const WM_CLOSE = 0x10;
 const WM_QUERYENDSESSION = 0x11;
 const WM_ENDSESSION = 0x16;
 
+let ventana: unknown = null;
+
 /**
  * Windows tells only windows, and not hidden ones without a place of their own: this one exists to be told.
  * The installer finds it by its class and title.
  */
 export function oirAWindows(oyente: { alTerminarSesion(): void; alPedirCierre(): void }): void {
-  const ventana = crearVentana(0, 'STATIC', 'Tavol', 0, 0, 0, 0, 0, null, null, null, null);
+  ventana = crearVentana(0, 'STATIC', 'Tavol', 0, 0, 0, 0, 0, null, null, null, null);
   const atender = (asa: unknown, mensaje: number, w: number, l: number): number => {
     if (mensaje === WM_QUERYENDSESSION) return 1;
     if (mensaje === WM_CLOSE) setImmediate(oyente.alPedirCierre);
@@ -86,6 +91,28 @@ export function oirAWindows(oyente: { alTerminarSesion(): void; alPedirCierre():
   setInterval(() => {
     while (sacarMensaje(mensaje, ventana, 0, 0, SACAR)) repartirMensaje(mensaje);
   }, 100).unref();
+}
+
+// ---- The foreground
+
+const ventanaDelante = user32.func('void *__stdcall GetForegroundWindow()');
+const hiloDeVentana = user32.func('uint32 __stdcall GetWindowThreadProcessId(void *, void *)');
+const hiloPropio = kernel32.func('uint32 __stdcall GetCurrentThreadId()');
+const unirEntrada = user32.func('bool __stdcall AttachThreadInput(uint32, uint32, bool)');
+const ponerDelante = user32.func('bool __stdcall SetForegroundWindow(void *)');
+const dejarPonerseDelante = user32.func('bool __stdcall AllowSetForegroundWindow(uint32)');
+
+/**
+ * Only the program in the foreground may give it away, and that is the browser: this one takes it first, which
+ * Windows allows to a thread that shares the browser's input.
+ */
+export function cederPrimerPlano(): void {
+  const CUALQUIERA = 0xffffffff;
+  const [propio, ajeno] = [hiloPropio(), hiloDeVentana(ventanaDelante(), null)];
+  const unidos = unirEntrada(propio, ajeno, true);
+  ponerDelante(ventana);
+  dejarPonerseDelante(CUALQUIERA);
+  if (unidos) unirEntrada(propio, ajeno, false);
 }
 
 // ---- Dialogs
@@ -132,7 +159,6 @@ koffi.struct('OPENFILENAMEW', {
 const dialogoDeArchivo = koffi
   .load('comdlg32.dll')
   .func('bool __stdcall GetOpenFileNameW(_Inout_ OPENFILENAMEW *)');
-const ventanaDelante = user32.func('void *__stdcall GetForegroundWindow()');
 const LARGO_RUTA = 32_768;
 /** Only files that exist; the process keeps its folder. */
 const DIALOGO = 0x80000 | 0x1000 | 0x800 | 0x8 | 0x4;
@@ -168,6 +194,7 @@ const abrir = koffi
 /** Opens an address, a file or a folder with the program that Windows has for it. */
 export function abrirConWindows(urlORuta: string): void {
   const NORMAL = 1;
+  cederPrimerPlano();
   if (Number(abrir(null, 'open', urlORuta, null, null, NORMAL)) <= 32)
     throw new Error('Windows no tiene ningún programa para abrirlo.');
 }

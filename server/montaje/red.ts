@@ -34,6 +34,7 @@ export const montarRed: Iniciador = ({ app, db, port, opciones }) => {
   });
   compartir(app, {
     anuncioPrincipal,
+    cederPrimerPlano: opciones.cederPrimerPlano ?? (() => {}),
     permisosDeRelevo: { guardarDelHeartbeat: (bloque) => guardarDelHeartbeat(db, bloque, tunel.log) },
     async canjearPendienteAhora() {
       const canje = await canjearPendiente({ db, tunel, fetchFn, reloj });

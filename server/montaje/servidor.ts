@@ -33,7 +33,9 @@ export interface OpcionesServidor {
   salidaFiscal?: CosturasDeSalida;
   /** The desktop shell's way to open a file; without it the system's own opener is started. */
   abrirArchivo?: Abridor;
-  /** The user's documents folder, where the copies go. */
+  /** The desktop shell's way to let what opens next come before the till's window. */
+  cederPrimerPlano?: () => void;
+  /** The user's documents folder, where the copies and the saved invoices go. */
   documentos?: string;
   copias?: CosturasDeCopias;
   relojDeCartaWeb?: Reloj;

@@ -1,6 +1,7 @@
 import type { EstadoDeRed } from '../../comun/tipos/red.ts';
 import { baseDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { cerrarSocketsSinPermiso } from '../middleware/dispositivoToken.ts';
+import { parteDe } from '../partes.ts';
 import {
   esPeticionLocal,
   generarTokenDispositivos,
@@ -31,7 +32,8 @@ redRouter.get('/', async (req, res) => {
   } satisfies EstadoDeRed);
 });
 
-redRouter.post('/firewall', async (_req, res) => {
+redRouter.post('/firewall', async (req, res) => {
+  parteDe(req.app, 'cederPrimerPlano')?.();
   const resultado = await abrirFirewall();
   // Screens read the reason of any refusal from `error`.
   res.status(resultado.ok ? 200 : 409).json({ ...resultado, error: resultado.motivo });
