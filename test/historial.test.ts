@@ -48,7 +48,7 @@ test('dishes taken in words say how many they are', async () => {
   expect(cuerpo).toContain(';3x Pizza (sin sal) | una cola;');
 });
 
-test('a year of orders arrives whole, newest first', async () => {
+test('a year of orders arrives whole or in parts, newest first', async () => {
   local.db.sql.run`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 600)
     INSERT INTO pedidos (tipo, created_at) SELECT 'mesa', datetime('2026-01-02', '+' || i || ' minutes') FROM n`;
   const ids = Array.from({ length: 600 }, (_, i) => 600 - i);
@@ -56,6 +56,12 @@ test('a year of orders arrives whole, newest first', async () => {
   for (const lista of [`${ruta}?desde=2026-01-01&hasta=2026-01-09`, '/api/pedidos?estado=pendiente']) {
     expect((await ana.lograr('GET', lista)).map((pedido: { id: number }) => pedido.id)).toEqual(ids);
   }
+  local.db.sql.run`UPDATE pedidos SET total = 150, origen = iif(id > 500, 'web', 'tpv'),
+    estado = iif(id = 600, 'cancelado', estado)`;
+  expect(
+    await ana.lograr('GET', `${ruta}?desde=2026-01-01&hasta=2026-01-09&origen=web&limite=2`),
+  ).toMatchObject({ pedidos: [{ id: 600, items: [] }, { id: 599 }], cuantos: 100, facturado: 99 * 150 });
+  expect((await ana.get(`${ruta}?limite=-2`)).status).toBe(400);
   const { cuerpo } = await ana.get(`${ruta}/exportar.csv?desde=2026-01-01&hasta=2026-01-09`);
   const filas: string[] = cuerpo.split('\r\n').slice(1);
   expect(filas.map((fila) => Number.parseInt(fila, 10))).toEqual(ids);

@@ -346,6 +346,33 @@ export interface PedidoDeHistorial extends FilaPedido {
   camarero_nombre: string | null;
 }
 
+/** What the history shows of an order. */
+export type FilaDeHistorial = Pick<
+  PedidoDeHistorial,
+  | 'id'
+  | 'created_at'
+  | 'tipo'
+  | 'mesa_numero'
+  | 'evento'
+  | 'evento_nombre'
+  | 'origen'
+  | 'direccion'
+  | 'total'
+  | 'estado'
+> & {
+  items: Pick<LineaSimple, 'producto_nombre' | 'cantidad' | 'notas'>[];
+  cliente: Pick<Cliente, 'nombre' | 'telefono'> | null;
+  web: Pick<DatosWeb, 'codigo' | 'devolucion_pendiente'> | null;
+};
+
+/** The newest orders of some days, beside what all of those days add up to. */
+export interface PaginaDeHistorial {
+  pedidos: FilaDeHistorial[];
+  cuantos: number;
+  /** Cents, without the cancelled orders. */
+  facturado: number;
+}
+
 /** An order of the delivery list. */
 export interface PedidoDeReparto extends FilaPedido {
   items: LineaSimple[];

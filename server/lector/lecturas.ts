@@ -4,6 +4,7 @@
 import type { FiltrosInforme } from '../../comun/tipos/informe.ts';
 import type { Base } from '../db/sqlite.ts';
 import { type FiltrosDeResumen, resumenDia } from '../services/caja/cajaResumenService.ts';
+import { invitacionesEntre, listarCierres, movimientosEntre } from '../services/caja/cajaService.ts';
 import { pdfDeFactura } from '../services/facturacion/documentos/documentos.ts';
 import { pdfDeVarias } from '../services/facturacion/documentos/paquete.ts';
 import { exportarExcel } from '../services/facturacion/excelFacturas.ts';
@@ -14,7 +15,7 @@ import { analiticaACsv, obtenerAnalitica } from '../services/informes/analitica/
 import { informeAPdf } from '../services/informes/informesPdf.ts';
 import { generarInforme } from '../services/informes/informesService.ts';
 import { historialACsv } from '../services/pedidos/historialCsv.ts';
-import { listarHistorial, listarRepartos } from '../services/pedidos/listasPedidos.ts';
+import { listarHistorial, listarRepartos, paginaDeHistorial } from '../services/pedidos/listasPedidos.ts';
 import { estadisticas } from '../services/reparto/estadisticas.ts';
 import { repartosACsv } from '../services/reparto/repartosCsv.ts';
 import { type DatosDePdfFactura, generarPdfFactura } from '../services/verifactu/facturaPdf.ts';
@@ -23,11 +24,18 @@ import { comoJson } from '../utils/porTurnos.ts';
 type Dias = Parameters<typeof listarHistorial>[1];
 
 export const LECTURAS = {
-  resumenDia,
+  /** With `tope`, the first orders only. */
+  resumenDia(db: Base, filtros: FiltrosDeResumen, tope?: number) {
+    const dias = resumenDia(db, filtros);
+    return { ...dias, pedidos: dias.pedidos.slice(0, tope) };
+  },
   totalesDeDias(db: Base, pedidos: FiltrosDeResumen) {
     const { filtros, resumen } = resumenDia(db, pedidos);
     return { filtros, resumen };
   },
+  movimientosEntre,
+  invitacionesEntre,
+  cierres: listarCierres,
   cajaParaGestion: (db: Base) => ({ ok: true, ...estadoCajaParaGestion(db) }),
 
   facturas: listaFacturas.listar,
@@ -49,6 +57,7 @@ export const LECTURAS = {
   analitica: obtenerAnalitica,
   analiticaCsv: (db: Base, dias: Parameters<typeof analiticaACsv>[1]) => Buffer.from(analiticaACsv(db, dias)),
 
+  paginaDeHistorial,
   historial: (db: Base, dias: Dias) => listaJson(listarHistorial(db, dias)),
   historialCsv: (db: Base, dias: Dias) => enBytes(historialACsv(listarHistorial(db, dias))),
 } satisfies Record<string, (db: Base, ...argumentos: never[]) => unknown>;

@@ -31,3 +31,12 @@ export function listaOpcional(valor: unknown, campo: string): unknown[] {
 /** A number, or the number that a text holds; anything else is none. */
 export const numeroDe = (valor: unknown): number =>
   typeof valor === 'number' || (typeof valor === 'string' && valor.trim()) ? Number(valor) : Number.NaN;
+
+/** How many rows of a list were asked for; undefined for all of them. */
+export function topeDe(valor: unknown): number | undefined {
+  if (sinValor(valor)) return undefined;
+  const tope = numeroDe(valor);
+  if (!Number.isSafeInteger(tope) || tope < 1)
+    throw fallo('El límite debe ser un número mayor que cero', 400);
+  return tope;
+}

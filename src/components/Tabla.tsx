@@ -2,7 +2,7 @@ import { ArrowDown, ArrowUp, ChevronsUpDown } from 'lucide-react';
 import { type Key, type ReactNode, useState } from 'react';
 import { clases } from '../utils/clases.ts';
 import { alTocarColumna, type ClaveDeOrden, type Orden, ordenarFilas } from '../utils/ordenarFilas.ts';
-import { usarTandas } from '../utils/usarTandas.ts';
+import { type MasFilas, usarTandas } from '../utils/usarTandas.ts';
 import { Boton } from './Boton.tsx';
 import estilos from './Tabla.module.css';
 
@@ -16,6 +16,7 @@ export interface Columna<F> {
   primero?: Orden['sentido'];
   /** Figures stand at the right. */
   cifra?: boolean;
+  className?: string;
   /** The column's cell in the line of totals. */
   pie?: ReactNode;
 }
@@ -37,6 +38,8 @@ interface PropsDeTabla<F> {
   primeras?: number;
   /** How many rows show before «Mostrar más», where rows are slow to draw. */
   primeraTanda?: number;
+  /** For a list whose rows the server gives in parts. */
+  mas?: MasFilas;
   className?: string;
 }
 
@@ -46,7 +49,7 @@ export function Tabla<F>({ columnas, filas, alOrdenar, alTocarFila, ...props }: 
   const orden = alOrdenar ? (props.orden ?? null) : propio;
   const claveDe = columnas.find(({ id }) => id === orden?.columna)?.clave;
   const ordenadas = orden && claveDe ? ordenarFilas(filas, claveDe, orden.sentido) : filas;
-  const { visibles, faltan, verMas } = usarTandas(ordenadas.slice(0, props.primeras), props.primeraTanda);
+  const { visibles, faltan, verMas } = usarTandas(ordenadas.slice(0, props.primeras), props);
   const aLoAncho = (contenido: ReactNode) => (
     <tr>
       <td colSpan={columnas.length} className={estilos.aLoAncho}>
@@ -54,7 +57,7 @@ export function Tabla<F>({ columnas, filas, alOrdenar, alTocarFila, ...props }: 
       </td>
     </tr>
   );
-  const claseDe = ({ cifra }: Columna<F>) => (cifra ? estilos.cifra : undefined);
+  const claseDe = ({ cifra, className }: Columna<F>) => clases(cifra && estilos.cifra, className);
   return (
     <table className={clases(estilos.tabla, props.className)} aria-label={props.etiqueta}>
       <thead>

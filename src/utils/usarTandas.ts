@@ -1,10 +1,22 @@
 import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 
-const TANDA = 300;
+export const TANDA = 300;
 
-/** The first rows of a list that may have tens of thousands, which would freeze the window. Paper gets them all. */
-export function usarTandas<F>(filas: readonly F[], primeraTanda = TANDA) {
+/** Rows that are not here yet, and what brings them. */
+export interface MasFilas {
+  faltan: number;
+  verMas(): void;
+}
+
+/**
+ * The first rows of a list that may have tens of thousands, which would freeze the window. Paper gets them all. With
+ * `mas` the list comes from the server in such parts, and all that has come shows.
+ */
+export function usarTandas<F>(
+  filas: readonly F[],
+  { primeraTanda = TANDA, mas }: { primeraTanda?: number; mas?: MasFilas } = {},
+): MasFilas & { visibles: readonly F[] } {
   const [tope, ponerTope] = useState(primeraTanda);
   const [imprimiendo, ponerImprimiendo] = useState(false);
   useEffect(() => {
@@ -14,6 +26,7 @@ export function usarTandas<F>(filas: readonly F[], primeraTanda = TANDA) {
     window.addEventListener('afterprint', alImprimir, { signal: fin.signal });
     return () => fin.abort();
   }, []);
+  if (mas) return { ...mas, visibles: filas };
   const visibles = imprimiendo ? filas : filas.slice(0, tope);
   return { visibles, faltan: filas.length - visibles.length, verMas: () => ponerTope(tope * 2) };
 }

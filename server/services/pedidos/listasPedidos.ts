@@ -1,7 +1,9 @@
 import {
   type CuentaAbierta,
   ESTADOS,
+  type FilaDeHistorial,
   type FilaPedido,
+  type PaginaDeHistorial,
   type PedidoDeHistorial,
   type PedidoDeReparto,
   type PedidoListado,
@@ -87,20 +89,39 @@ export function* listarHistorial(
   const pedidos = db.sql.all<{ id: number }>`SELECT id FROM pedidos
     WHERE created_at BETWEEN ${desdeUtc} AND ${hastaUtc} ORDER BY created_at DESC, id DESC`;
   for (const filas of porTandas(db, pedidos)) {
-    const webs = datosWebDePedidos(
-      db,
-      filas.map(({ id }) => id),
-    );
     yield adjuntarCamareros(
       db,
-      conLineasYCliente(db, filas).map((pedido) => ({
-        ...pedido,
-        web: webs.get(pedido.id) ?? null,
-        camarero_nombre: null,
-      })),
+      conDatosWeb(db, filas).map((pedido) => ({ ...pedido, camarero_nombre: null })),
     );
   }
 }
+
+/** The first `tope` orders of that list, of one origin or of all. */
+export function paginaDeHistorial(
+  db: Base,
+  { desde, hasta, origen = null, tope }: Dias & { origen?: string | null; tope: number },
+): PaginaDeHistorial {
+  const { desdeUtc, hastaUtc } = rangoUtc(desde, hasta);
+  const sumas = db.sql.get<Omit<PaginaDeHistorial, 'pedidos'>>`SELECT count(*) AS cuantos,
+      coalesce(sum(total) FILTER (WHERE estado <> 'cancelado'), 0) AS facturado
+    FROM pedidos WHERE created_at BETWEEN ${desdeUtc} AND ${hastaUtc} AND (${origen} IS NULL OR origen = ${origen})`;
+  const filas = db.sql.all<FilaPedido>`SELECT * FROM pedidos
+    WHERE created_at BETWEEN ${desdeUtc} AND ${hastaUtc} AND (${origen} IS NULL OR origen = ${origen})
+    ORDER BY created_at DESC, id DESC LIMIT ${tope}`;
+  return { cuantos: 0, facturado: 0, ...sumas, pedidos: conDatosWeb(db, filas).map(filaDeHistorial) };
+}
+
+const filaDeHistorial = (pedido: Omit<PedidoDeHistorial, 'camarero_nombre'>): FilaDeHistorial => {
+  const { id, created_at, tipo, mesa_numero, evento, evento_nombre, origen, direccion, total, estado } =
+    pedido;
+  const { cliente, web } = pedido;
+  return {
+    ...{ id, created_at, tipo, mesa_numero, evento, evento_nombre, origen, direccion, total, estado },
+    items: pedido.items.map(({ producto_nombre, cantidad, notas }) => ({ producto_nombre, cantidad, notas })),
+    cliente: cliente && { nombre: cliente.nombre, telefono: cliente.telefono },
+    web: web && { codigo: web.codigo, devolucion_pendiente: web.devolucion_pendiente },
+  };
+};
 
 /** Delivery orders: the delivered ones, latest change first, or with `todos` every one, newest first. */
 export function listarRepartos(
@@ -131,6 +152,14 @@ export const listarCuentasAbiertas = (db: Base): CuentaAbierta[] =>
   db.sql.all<CuentaAbierta>`SELECT id, numero_dia, evento, evento_nombre, mesa_numero, total, created_at
     FROM pedidos WHERE evento IS NOT NULL AND estado_pago <> 'pagado' AND estado <> 'cancelado'
     ORDER BY created_at DESC, id DESC`;
+
+function conDatosWeb(db: Base, filas: FilaPedido[]) {
+  const webs = datosWebDePedidos(
+    db,
+    filas.map(({ id }) => id),
+  );
+  return conLineasYCliente(db, filas).map((pedido) => ({ ...pedido, web: webs.get(pedido.id) ?? null }));
+}
 
 function conLineasYCliente<F extends FilaPedido>(db: Base, filas: F[]) {
   const lineas = lineasDePedidos(

@@ -3,8 +3,8 @@ import { formatoEuros } from '../../../comun/dinero.ts';
 import {
   type EstadoPedido,
   ETIQUETAS_ORIGEN,
+  type FilaDeHistorial,
   type OrigenPedido,
-  type PedidoDeHistorial,
 } from '../../../comun/tipos/pedido.ts';
 import { BandaDeError } from '../../components/BandaDeError.tsx';
 import { Boton } from '../../components/Boton.tsx';
@@ -16,11 +16,14 @@ import { Cifra } from '../../components/Cifra.tsx';
 import { Insignia } from '../../components/Insignia.tsx';
 import { type OpcionDeSelector, SelectorTactil } from '../../components/SelectorTactil.tsx';
 import { type Columna, Tabla } from '../../components/Tabla.tsx';
+import { Vacio } from '../../components/Vacio.tsx';
 import piezas from '../../estilos/piezas.module.css';
-import { fechaHoy, horaDeServidor } from '../../utils/fechas.ts';
+import { fechaHoy } from '../../utils/fechas.ts';
+import { cuandoEn, type RangoDeDias } from '../../utils/rangoDeDias.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarAvisoDeCambios } from '../../utils/servidor/usarAvisoDeCambios.ts';
 import { usarConsulta } from '../../utils/servidor/usarConsulta.ts';
+import { TANDA } from '../../utils/usarTandas.ts';
 import estilos from './HistorialScreen.module.css';
 import {
   clienteDePedido,
@@ -30,29 +33,40 @@ import {
   tipoDePedido,
 } from './textosHistorial.ts';
 
-type Origen = OrigenPedido | 'todos';
-
-const ORIGENES: OpcionDeSelector<Origen>[] = [
-  { value: 'todos', label: 'Todos' },
+const ORIGENES: OpcionDeSelector<OrigenPedido | ''>[] = [
+  { value: '', label: 'Todos' },
   ...(['web', 'retell', 'kiosko', 'camarero', 'tpv'] as const).map((value) => ({
     value,
     label: ETIQUETAS_ORIGEN[value],
   })),
 ];
 
+const SIN_PEDIDOS = { pedidos: [], cuantos: 0, facturado: 0 };
+
 const soloHoy = () => ({ desde: fechaHoy(), hasta: fechaHoy() });
 
 /** Every order that was made in some days, in any state. */
 export function HistorialScreen() {
   const [dias, ponerDias] = useState(soloHoy);
-  const [origen, ponerOrigen] = useState<Origen>('todos');
-  const { datos, cargando, error, cargar, ponerError } = usarConsulta((api) => api.getHistorial(dias), dias);
-  usarAvisoDeCambios([], () => cargar('deFondo'), ['pedido:nuevo', 'pedido:actualizado', 'pedido:eliminado']);
-  const pedidos = (datos ?? []).filter((pedido) => origen === 'todos' || pedido.origen === origen);
-  const facturado = pedidos.reduce(
-    (suma, { estado, total }) => suma + (estado === 'cancelado' ? 0 : total),
-    0,
+  const [origen, ponerOrigen] = useState<OrigenPedido | ''>('');
+  const [limite, ponerLimite] = useState(TANDA);
+  const filtros = { ...dias, origen };
+  const de = JSON.stringify(filtros);
+  const consulta = { ...filtros, limite };
+  const { datos, cargando, error, cargar, ponerError } = usarConsulta(
+    async (api) => ({ de, ...(await api.getHistorial(consulta)) }),
+    consulta,
   );
+  usarAvisoDeCambios([], () => cargar('deFondo'), ['pedido:nuevo', 'pedido:actualizado', 'pedido:eliminado']);
+  // Orders of other days must not stand under the new ones, however long these take.
+  const { pedidos, cuantos, facturado } = (!cargando || datos?.de === de) && datos ? datos : SIN_PEDIDOS;
+  const cuando = cuandoEn(dias);
+
+  function elegirDias(nuevos: RangoDeDias) {
+    ponerDias(nuevos);
+    ponerLimite(TANDA);
+  }
+
   return (
     <section className={piezas.columnaPantalla}>
       <header className={piezas.cabeza}>
@@ -63,8 +77,8 @@ export function HistorialScreen() {
         </BotonExportar>
       </header>
       <div className={piezas.cabeza}>
-        <CamposDeDias valor={dias} onChange={ponerDias} />
-        <Boton onClick={() => ponerDias(soloHoy())}>Hoy</Boton>
+        <CamposDeDias valor={dias} onChange={elegirDias} />
+        <Boton onClick={() => elegirDias(soloHoy())}>Hoy</Boton>
         <Campo rotulo="Origen" className={estilos.origen}>
           <SelectorTactil ariaLabel="Origen" value={origen} onChange={ponerOrigen} opciones={ORIGENES} />
         </Campo>
@@ -73,19 +87,40 @@ export function HistorialScreen() {
       <div className={piezas.listado}>
         <Tabla
           etiqueta="Pedidos"
-          columnas={COLUMNAS}
+          columnas={[
+            {
+              id: 'hora',
+              titulo: cuando.titulo,
+              className: estilos.junto,
+              celda: ({ created_at }) => cuando.texto(created_at),
+            },
+            ...COLUMNAS,
+          ]}
           filas={pedidos}
           claveDeFila={({ id }) => id}
           claseDeFila={({ estado }) => estado === 'cancelado' && estilos.cancelado}
-          vacia={cargando ? 'Cargando pedidos…' : datos && 'No hay pedidos en este rango de fechas.'}
+          mas={{ faltan: cuantos - pedidos.length, verMas: () => ponerLimite(limite * 2) }}
+          vacia={
+            cargando ? (
+              <Vacio cargando>Cargando pedidos…</Vacio>
+            ) : (
+              datos && 'No hay pedidos en este rango de fechas.'
+            )
+          }
         />
       </div>
-      {datos && (
+      {(datos || cargando) && (
         <footer className={estilos.pie}>
           <span>
-            <b>{pedidos.length}</b> pedidos
+            {cargando ? (
+              'Cargando…'
+            ) : (
+              <>
+                <b>{cuantos}</b> pedidos
+              </>
+            )}
           </span>
-          <span>
+          <span className={cargando ? estilos.oculto : undefined}>
             Total facturado: <Cifra centimos={facturado} />
           </span>
         </footer>
@@ -104,8 +139,7 @@ const TONOS: Readonly<Record<EstadoPedido, ComponentProps<typeof Insignia>['tono
   cancelado: 'mal',
 };
 
-const COLUMNAS: readonly Columna<PedidoDeHistorial>[] = [
-  { id: 'hora', titulo: 'Hora', celda: ({ created_at }) => horaDeServidor(created_at) },
+const COLUMNAS: readonly Columna<FilaDeHistorial>[] = [
   {
     id: 'tipo',
     titulo: 'Tipo',

@@ -4,7 +4,7 @@ import {
   type EstadoPedido,
   ETIQUETAS_ORIGEN,
   ETIQUETAS_TIPO_PEDIDO,
-  type PedidoDeHistorial,
+  type FilaDeHistorial,
 } from '../../../comun/tipos/pedido.ts';
 
 export const ETIQUETAS_ESTADO_PEDIDO: Readonly<Record<EstadoPedido, string>> = {
@@ -20,10 +20,10 @@ export const ETIQUETAS_ESTADO_PEDIDO: Readonly<Record<EstadoPedido, string>> = {
 const unir = (partes: (string | null | undefined | false)[], junta: string): string =>
   partes.filter(Boolean).join(junta);
 
-export const tipoDePedido = ({ tipo, mesa_numero }: PedidoDeHistorial): string =>
+export const tipoDePedido = ({ tipo, mesa_numero }: FilaDeHistorial): string =>
   unir([ETIQUETAS_TIPO_PEDIDO[tipo], tipo === 'mesa' && mesa_numero], ' ');
 
-export const notasDeTipo = ({ evento, evento_nombre, origen, web }: PedidoDeHistorial): string =>
+export const notasDeTipo = ({ evento, evento_nombre, origen, web }: FilaDeHistorial): string =>
   [
     evento === 'cumpleanos' && unir(['Cumpleaños', evento_nombre], ' '),
     (origen === 'kiosko' || origen === 'camarero') && ETIQUETAS_ORIGEN[origen],
@@ -33,11 +33,11 @@ export const notasDeTipo = ({ evento, evento_nombre, origen, web }: PedidoDeHist
     .map((nota) => (nota ? ` · ${nota}` : ''))
     .join('');
 
-export const clienteDePedido = ({ cliente }: PedidoDeHistorial): string =>
+export const clienteDePedido = ({ cliente }: FilaDeHistorial): string =>
   unir([cliente?.nombre, cliente?.telefono], ' · ');
 
 /** "2× Café, 1× Tostada (tomate)". What was ordered by phone stands in the note alone. */
-export const resumenProductosPedido = ({ items }: PedidoDeHistorial): string =>
+export const resumenProductosPedido = ({ items }: FilaDeHistorial): string =>
   unir(
     items.map(({ producto_nombre, cantidad, notas }) =>
       producto_nombre === PRODUCTO_TELEFONO

@@ -12,10 +12,10 @@ import type {
   LineaNueva,
   MetodoPago,
   NuevoPedido,
+  PaginaDeHistorial,
   Papelera,
   ParteCobrada,
   PedidoCompleto,
-  PedidoDeHistorial,
   PedidoListado,
   PedidoRecuperado,
   RecuperacionDeTodos,
@@ -69,8 +69,8 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
         return { pedidos: await get(`/api/pedidos?estados=${ESTADOS_DEL_TABLERO}`), anteriores: 0 };
       }
     },
-    getHistorial: ({ desde, hasta }: { desde?: string; hasta?: string } = {}) =>
-      get<PedidoDeHistorial[]>(`/api/historial${siHay({ desde, hasta })}`),
+    getHistorial: (filtros: { desde: string; hasta: string; origen: string; limite: number }) =>
+      get<PaginaDeHistorial>(`/api/historial${siHay(filtros)}`),
     getCsvHistorial: ({ desde, hasta }: { desde?: string; hasta?: string }) =>
       get<File>(`/api/historial/exportar.csv${siHay({ desde, hasta })}`, { blob: true }),
     getCuentasAbiertas: () => get<CuentaAbierta[]>('/api/pedidos/cuentas-abiertas'),

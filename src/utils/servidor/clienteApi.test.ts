@@ -47,7 +47,11 @@ test.each<[nombre: string, llamada: (api: ClienteApi) => unknown, peticion: stri
     'POST /api/repartidores/pedidos/9/salir',
     {},
   ],
-  ['the history without dates', (a) => a.getHistorial(), 'GET /api/historial'],
+  [
+    'the history of any origin',
+    (a) => a.getHistorial({ desde: '', hasta: '2026-01-02', origen: '', limite: 300 }),
+    'GET /api/historial?hasta=2026-01-02&limite=300',
+  ],
   [
     'a till with a blank in its id',
     (a) => a.getCajaDia('2026-01-01', 'caja 2'),
