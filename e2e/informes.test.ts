@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { fechaIso } from '../src/utils/fechas.ts';
 import { amueblarCarta, type Carta } from '../test/carta.ts';
 import { paginasDe } from '../test/pdf.ts';
 import type { Persona } from '../test/restaurante.ts';
@@ -104,4 +105,29 @@ test('waste is recorded and deleted on its sheet; a long one shows by turns and 
   const papel = paginasDe(await pagina.pdf({ preferCSSPageSize: true })).join('');
   expect(papel.match(/Vaso/g)).toHaveLength(310);
   expect(papel).not.toMatch(/Borrar|Registrar|Analítica|Exportar/);
+});
+
+test('a long range comes in parts, under its days, and no sale has it read again', async () => {
+  local.db.exec(`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 310)
+    INSERT INTO pedidos (tipo, estado, estado_pago, metodo_pago, total, created_at, pagado_at)
+    SELECT 'mesa', 'entregado', 'pagado', 'efectivo', 100, dia, dia FROM (SELECT datetime('now', '-50 days') AS dia FROM n)`);
+  const hace = (dias: number) => fechaIso(new Date(Date.now() - dias * 86_400_000));
+  await irA('Historial');
+  await pagina.getByLabel('Desde').fill(hace(60));
+  await pagina.getByLabel('Hasta').fill(hace(40));
+  await seLee('Día y hora');
+  await seLee(/310 pedidos\s*Total facturado: 310,00/);
+  await tocar('Mostrar más (faltan 10)');
+  await expect.poll(() => pagina.getByRole('row', { name: 'Entregado' }).count()).toBe(310);
+
+  await irA('Caja');
+  await pagina.getByRole('tab', { name: 'Resumen del día' }).click();
+  await pagina.getByLabel('Desde el día').fill(hace(60));
+  await seLee('Mostrar más (faltan 1');
+  const leidas: string[] = [];
+  pagina.on('request', (peticion) => leidas.push(new URL(peticion.url()).pathname));
+  await ana.cobrar((await ana.crearPedido({ items: [{ producto_id: carta.agua.id }] })).id);
+  await expect.poll(() => leidas).toContain('/api/caja/cajas');
+  expect(leidas).not.toContain('/api/caja/resumen');
+  expect(leidas).not.toContain('/api/caja/movimientos');
 });

@@ -235,6 +235,10 @@ test('the summary of some days splits the money by method, origin and driver', a
   expect(await resumen('metodo=efectivo&origen=reparto')).toMatchObject({ total: 100, pedidos: 1 });
   expect(await resumen('repartidor_id=1')).toMatchObject({ total: 1150, pedidos: 2 });
   expect(await resumen('desde=2026-01-01')).toMatchObject({ total: 0, pedidos: 0 });
+  expect(await ana.lograr('GET', '/api/caja/resumen?limite=2')).toMatchObject({
+    resumen: { pedidos: 5 },
+    pedidos: [{ id: aMedias }, { id: reparto }],
+  });
   expect((await ana.get('/api/caja/resumen?desde=ayer')).status).toBe(400);
   await ana.lograr('POST', '/api/caja/resumen/imprimir', { repartidor_id: 1 });
   expect(imprenta.salidas('Tickets').at(-1)?.texto).toContain('Repartidor: Moto 1');

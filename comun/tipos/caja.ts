@@ -322,6 +322,8 @@ export interface MovimientosDeDias extends Movimientos {
   desde: string;
   hasta: string;
   aperturas: AperturaCajon[];
+  /** How many openings come after these, when only the first ones were asked for. */
+  faltan?: number;
 }
 
 export interface InvitacionesDeDias extends Invitaciones {

@@ -10,11 +10,13 @@ export function medir(que: string, presupuesto: number, trabajo: () => unknown):
   decir(que, presupuesto, tiempos.slice(1));
 }
 
-export function decir(que: string, presupuesto: number, tiempos: number[]): void {
+export function decir(que: string, presupuesto: number, tiempos: number[], unidad = 'ms'): void {
   const medio = mediana(tiempos);
   const peor = tiempos.length > 1 ? ` (peor ${Math.max(...tiempos).toFixed(1)})` : '';
   const juicio = medio <= presupuesto ? 'dentro' : 'FUERA';
-  console.log(`${que}: ${medio.toFixed(1)} ms${peor}, presupuesto ${presupuesto} ms: ${juicio}`);
+  console.log(
+    `${que}: ${medio.toFixed(1)} ${unidad}${peor}, presupuesto ${presupuesto} ${unidad}: ${juicio}`,
+  );
 }
 
 export function mediana(tiempos: number[]): number {

@@ -25,6 +25,13 @@ const TRABAJOS_LARGOS = [
   ['una copia completa', 'POST', '/api/backup/completa/ahora'],
 ] as const;
 
+/** What a screen asks for when it shows a year. */
+const LISTAS_LARGAS = [
+  ['el historial', `/api/historial?limite=300&${ANIO}`],
+  ['las aperturas del cajón', `/api/caja/movimientos?tipo=apertura&caja=todas&limite=300&${ANIO}`],
+  ['el resumen de caja', `/api/caja/resumen?limite=300&${ANIO}`],
+] as const;
+
 /** `carpeta` holds the base, `pos.db`. */
 export async function medirPorLaRed(carpeta: string, pedido: NuevoPedido): Promise<void> {
   await build({ logLevel: 'warn', build: { outDir: join(carpeta, 'pantallas') } });
@@ -45,8 +52,18 @@ export async function medirPorLaRed(carpeta: string, pedido: NuevoPedido): Promi
     await medirPedidos(url, pedido);
     for (const [que, method, ruta] of TRABAJOS_LARGOS) {
       await mayorEspera();
-      const segundos = ((await pedir(url + ruta, { method })) / 1000).toFixed(1);
-      decir(`La mayor espera del bucle durante ${que} (${segundos} s)`, 50, [await mayorEspera()]);
+      const { ms } = await pedir(url + ruta, { method });
+      decir(`La mayor espera del bucle durante ${que} (${(ms / 1000).toFixed(1)} s)`, 50, [
+        await mayorEspera(),
+      ]);
+    }
+    for (const [que, ruta] of LISTAS_LARGAS) {
+      await mayorEspera();
+      const { ms, bytes } = await pedir(url + ruta);
+      const espera = await mayorEspera();
+      decir(`Un año de ${que}`, 1000, [ms]);
+      decir('  lo que se envía', 2, [bytes / 1e6], 'MB');
+      decir('  la mayor espera del bucle', 50, [espera]);
     }
   } finally {
     servidor.kill();
@@ -102,11 +119,11 @@ async function medirPedidos(url: string, pedido: NuevoPedido): Promise<void> {
   decir(`${que} (mediana ${mediana(tiempos).toFixed(1)} ms), p99`, 50, [p99]);
 }
 
-/** Gives the milliseconds until the whole answer is here. */
-async function pedir(url: string, opciones: RequestInit): Promise<number> {
+/** Until the whole answer is here. */
+async function pedir(url: string, opciones?: RequestInit): Promise<{ ms: number; bytes: number }> {
   const inicio = performance.now();
   const respuesta = await fetch(url, opciones);
   if (!respuesta.ok) throw new Error(`${url}: ${respuesta.status} ${await respuesta.text()}`);
-  await respuesta.arrayBuffer();
-  return performance.now() - inicio;
+  const { byteLength: bytes } = await respuesta.arrayBuffer();
+  return { ms: performance.now() - inicio, bytes };
 }

@@ -12,9 +12,7 @@ import {
   crearMovimiento,
   eliminarMovimiento,
   indicado,
-  invitacionesEntre,
   listarCierres,
-  movimientosEntre,
   obtenerDia,
   obtenerMovimiento,
   obtenerPendiente,
@@ -35,6 +33,7 @@ import {
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { emitirCambios } from '../services/reparto/emitirReparto.ts';
 import { getRepartidorDetallado } from '../services/reparto/repartidoresService.ts';
+import { topeDe } from '../utils/entradas.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enviarCuerpo } from '../utils/respuestas.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
@@ -79,23 +78,26 @@ cajaRouter.get('/pendiente', (req, res) => {
   res.json(obtenerPendiente(baseDe(req), unaCajaDePeticion(req)));
 });
 
-cajaRouter.get('/', (req, res) => {
+cajaRouter.get('/', async (req, res) => {
   const { desde, hasta } = req.query;
-  res.json(listarCierres(baseDe(req), { desde, hasta, caja: cajaDePeticion(req, TODAS) }));
+  const caja = cajaDePeticion(req, TODAS);
+  enviarCuerpo(res, await lectorDe(req).cuerpo('cierres', { desde, hasta, caja }));
 });
 
 cajaRouter.get('/dia', (req, res) => {
   res.json(obtenerDia(baseDe(req), req.query.fecha, unaCajaDePeticion(req)));
 });
 
-cajaRouter.get('/movimientos', (req, res) => {
-  const { desde, hasta, tipo } = req.query;
-  res.json(movimientosEntre(baseDe(req), { desde, hasta, tipo, caja: cajaDePeticion(req) }));
+cajaRouter.get('/movimientos', async (req, res) => {
+  const { desde, hasta, tipo, limite } = req.query;
+  const filtros = { desde, hasta, tipo, caja: cajaDePeticion(req), tope: topeDe(limite) };
+  enviarCuerpo(res, await lectorDe(req).cuerpo('movimientosEntre', filtros));
 });
 
-cajaRouter.get('/invitaciones', (req, res) => {
+cajaRouter.get('/invitaciones', async (req, res) => {
   const { desde, hasta } = req.query;
-  res.json(invitacionesEntre(baseDe(req), { desde, hasta, caja: cajaDePeticion(req) }));
+  const caja = cajaDePeticion(req);
+  enviarCuerpo(res, await lectorDe(req).cuerpo('invitacionesEntre', { desde, hasta, caja }));
 });
 
 cajaRouter.get('/cierres.csv', (req, res) => {
@@ -217,7 +219,8 @@ const filtrosDeResumen = (campos: Record<string, unknown>): FiltrosDeResumen => 
 });
 
 cajaRouter.get('/resumen', async (req, res) => {
-  enviarCuerpo(res, await lectorDe(req).cuerpo('resumenDia', filtrosDeResumen(req.query)));
+  const { limite, ...campos } = req.query;
+  enviarCuerpo(res, await lectorDe(req).cuerpo('resumenDia', filtrosDeResumen(campos), topeDe(limite)));
 });
 
 cajaRouter.post('/resumen/imprimir', async (req, res) => {

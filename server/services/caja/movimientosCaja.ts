@@ -1,6 +1,7 @@
 // Cash that goes into or out of a drawer without being a sale.
 import { MAX_PRECIO } from '../../../comun/dinero.ts';
 import {
+  type AperturaCajon,
   type MovimientoCaja,
   type MovimientoDetallado,
   type Movimientos,
@@ -10,7 +11,7 @@ import {
 } from '../../../comun/tipos/caja.ts';
 import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
 import type { FilaFactura } from '../../../comun/tipos/factura.ts';
-import { type Base, transaccion } from '../../db/sqlite.ts';
+import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { limitesDeDias } from '../config/jornadaService.ts';
@@ -125,19 +126,18 @@ interface FiltroDias {
   hasta?: unknown;
   tipo?: unknown;
   caja?: string;
+  /** Only so many openings, the first ones. */
+  tope?: number;
 }
 
 /** Movements and drawer openings of some local days, both included, closed or not. */
 export function movimientosEntre(
   db: Base,
-  { desde, hasta, tipo = '', caja }: FiltroDias = {},
+  { desde, hasta, tipo = '', caja, tope }: FiltroDias = {},
 ): MovimientosDeDias {
   const { inicio, fin, ...dias } = limitesDeDias(desde, hasta);
   const deCaja = caja || TODAS;
   const movimientos = db.sql.all<MovimientoCaja>`SELECT * FROM salidas_caja
-    WHERE created_at >= ${inicio} AND created_at < ${fin} AND (${deCaja} = 'todas' OR caja = ${deCaja})
-    ORDER BY created_at, id`;
-  const aperturas = db.sql.all<MovimientosDeDias['aperturas'][number]>`SELECT * FROM cajon_aperturas
     WHERE created_at >= ${inicio} AND created_at < ${fin} AND (${deCaja} = 'todas' OR caja = ${deCaja})
     ORDER BY created_at, id`;
   const { entradas, entregas, salidas } = separar(movimientos);
@@ -151,9 +151,23 @@ export function movimientosEntre(
       entregas: elegidos('entrega', entregas),
       salidas: elegidos('salida', salidas),
     }),
-    // One for every cash payment: they would bury the rest.
-    aperturas: aperturas.filter(({ origen }) => tipo === 'apertura' || (tipo === '' && origen !== 'cobro')),
+    ...aperturasEntre(db, { inicio, fin, deCaja, tipo: String(tipo), tope }),
   };
+}
+
+/** There is one for every cash payment: unless they alone are asked for, those would bury the rest. */
+function aperturasEntre(
+  db: Base,
+  filtro: { inicio: string; fin: string; deCaja: string; tipo: string; tope?: number },
+): Pick<MovimientosDeDias, 'aperturas' | 'faltan'> {
+  const { inicio, fin, deCaja, tipo, tope } = filtro;
+  const ids = db.sql.all<{ id: number }>`SELECT id FROM cajon_aperturas
+    WHERE created_at >= ${inicio} AND created_at < ${fin} AND (${deCaja} = 'todas' OR caja = ${deCaja})
+      AND (${tipo} = 'apertura' OR (${tipo} = '' AND origen <> 'cobro'))
+    ORDER BY created_at, id`.map(({ id }) => id);
+  const aperturas = db.sql.all<AperturaCajon>`SELECT * FROM cajon_aperturas
+    WHERE id IN (SELECT value FROM json_each(${lista(ids.slice(0, tope))})) ORDER BY created_at, id`;
+  return { aperturas, ...(tope && { faltan: ids.length - aperturas.length }) };
 }
 
 /** Exits, entries and drivers' hand-overs, each with its total. */

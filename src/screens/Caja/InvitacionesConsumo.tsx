@@ -4,12 +4,13 @@ import type { DiasDeCaja, LineaInvitada } from '../../../comun/tipos/caja.ts';
 import type { TipoInvitacion } from '../../../comun/tipos/pedido.ts';
 import { BandaDeError } from '../../components/BandaDeError.tsx';
 import { type Columna, Tabla } from '../../components/Tabla.tsx';
-import { usarDatos } from '../../utils/servidor/usarDatos.ts';
+import { cuandoEn, esRango } from '../../utils/rangoDeDias.ts';
 import { usarError } from '../../utils/usarError.ts';
 import estilos from './caja.module.css';
 import { Dato, Panel } from './piezas.tsx';
-import { cuandoEn, esRango, type NombreEquipo } from './textosCaja.ts';
+import type { NombreEquipo } from './textosCaja.ts';
 import { EVENTOS_DE_CAJA } from './usarCajas.ts';
+import { usarDatosDeDias } from './usarDatosDeDias.tsx';
 
 const ETIQUETAS_INVITACION: Readonly<Record<TipoInvitacion, string>> = {
   invitacion: 'Invitación',
@@ -24,10 +25,11 @@ export function InvitacionesConsumo({
   filtro: DiasDeCaja;
   nombreEquipo: NombreEquipo;
 }) {
-  const { datos, error, cargando } = usarDatos((api) => api.getInvitacionesCaja(filtro), {
-    claves: Object.values(filtro),
-    eventos: EVENTOS_DE_CAJA,
-  });
+  const { datos, error, cargando, refrescar } = usarDatosDeDias(
+    (api) => api.getInvitacionesCaja(filtro),
+    filtro,
+    EVENTOS_DE_CAJA,
+  );
   const cuando = cuandoEn(filtro);
   const columnas: Columna<LineaInvitada>[] = [
     { id: 'hora', titulo: cuando.titulo, celda: ({ fecha }) => cuando.texto(fecha) },
@@ -58,6 +60,7 @@ export function InvitacionesConsumo({
         titulo="Invitaciones y consumo del personal"
         icono={Gift}
         ayuda="No entran en el efectivo: aquí se ve lo que se ha regalado, a precio de carta (con el 40 % de consumo personal, solo lo descontado)."
+        acciones={refrescar}
         visor={
           datos?.lineas[0] && (
             <>

@@ -71,9 +71,12 @@ export const Diferencia = ({ centimos }: { centimos: number }) => (
 );
 
 export const NoSeAbrio = ({ porque }: { porque: string }) => (
-  <Insignia tono="ojo" icono={TriangleAlert} title={porque}>
-    No se abrió
-  </Insignia>
+  <>
+    <Insignia tono="ojo" icono={TriangleAlert}>
+      No se abrió
+    </Insignia>{' '}
+    <small>{porque}</small>
+  </>
 );
 
 export const Resultado = ({ mensaje }: { mensaje: Mensaje | null }) =>

@@ -2,8 +2,6 @@
 import { formatoEuros, formatoEurosConSigno } from '../../../comun/dinero.ts';
 import type { MovimientoCaja } from '../../../comun/tipos/caja.ts';
 import type { Caja } from '../../../comun/tipos/equipo.ts';
-import { fechaHoraServidor, horaDeServidor } from '../../utils/fechas.ts';
-import type { RangoDeDias } from '../../utils/rangoDeDias.ts';
 
 export type CajaConNombre = Pick<Caja, 'id' | 'nombre'>;
 export type NombreEquipo = (id: string | null) => string;
@@ -39,14 +37,6 @@ export const textoDiferencia = (centimos: number): string =>
 
 export const conceptoMovimiento = ({ concepto, repartidor_nombre }: MovimientoCaja): string =>
   repartidor_nombre ? `${concepto}: ${repartidor_nombre}` : concepto;
-
-export const esRango = ({ desde, hasta }: RangoDeDias): boolean => desde !== hasta;
-
-/** The head of a column of instants and their wording: the day is told only among several. */
-export const cuandoEn = (dias: RangoDeDias) =>
-  esRango(dias)
-    ? { titulo: 'Día y hora', texto: fechaHoraServidor }
-    : { titulo: 'Hora', texto: horaDeServidor };
 
 export const porHora = (a: { created_at: string }, b: { created_at: string }): number =>
   Number(a.created_at > b.created_at) - Number(a.created_at < b.created_at);

@@ -39,7 +39,7 @@ export const apiCaja = ({ get, post, put, borrar }: Verbos) => ({
   eliminarSalidaCaja: (id: number) => borrar<Hecho>(`/api/caja/salidas/${id}`),
   crearMovimientoCaja: (datos: NuevoMovimiento) => post<MovimientoAnotado>('/api/caja/movimientos', datos),
   eliminarMovimientoCaja: (id: number) => borrar<Hecho>(`/api/caja/movimientos/${id}`),
-  getMovimientosCaja: (filtros: DiasDeCaja & { tipo?: ClaseDeApunte | '' }) =>
+  getMovimientosCaja: (filtros: DiasDeCaja & { tipo?: ClaseDeApunte | ''; limite?: number }) =>
     get<MovimientosDeDias>(`/api/caja/movimientos${siHay(filtros)}`),
   imprimirMovimientoCaja: (id: number) => post<Hecho>(`/api/caja/movimientos/${id}/imprimir`),
   getMotivosCaja: () => get<{ motivos: MotivoCaja[] }>('/api/caja/motivos'),
@@ -54,7 +54,8 @@ export const apiCaja = ({ get, post, put, borrar }: Verbos) => ({
     post<Hecho>('/api/caja/informes/imprimir', datos),
   imprimirCierreCaja: (id: number, datos: { secciones: readonly Seccion[]; iva: IvaPorSeccion }) =>
     post<Hecho>(`/api/caja/cierres/${id}/imprimir`, datos),
-  getResumenCaja: (filtros: ConsultaDeResumen) => get<ResumenDeDias>(`/api/caja/resumen${siHay(filtros)}`),
+  getResumenCaja: (filtros: ConsultaDeResumen & { limite: number }) =>
+    get<ResumenDeDias>(`/api/caja/resumen${siHay(filtros)}`),
   imprimirResumenCaja: (datos: ConsultaDeResumen) => post<Hecho>('/api/caja/resumen/imprimir', datos),
   getEquipos: () => get<{ yo: string; equipos: EquipoConectado[] }>('/api/equipos'),
   guardarEquipo: (equipo: string, datos: CambiosDeEquipo) =>

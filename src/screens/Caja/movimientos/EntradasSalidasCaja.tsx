@@ -11,21 +11,14 @@ import { clases } from '../../../utils/clases.ts';
 import { mensajeDeError } from '../../../utils/errores.ts';
 import { fechaHoy } from '../../../utils/fechas.ts';
 import { preguntar } from '../../../utils/preguntar.ts';
+import { cuandoEn } from '../../../utils/rangoDeDias.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
-import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { usarError } from '../../../utils/usarError.ts';
 import estilos from '../caja.module.css';
 import { Dato, Panel, Resultado } from '../piezas.tsx';
-import {
-  conceptoMovimiento,
-  cuandoEn,
-  entra,
-  type Mensaje,
-  porHora,
-  sale,
-  TICKET_ENVIADO,
-} from '../textosCaja.ts';
+import { conceptoMovimiento, entra, type Mensaje, porHora, sale, TICKET_ENVIADO } from '../textosCaja.ts';
 import type { Cajas } from '../usarCajas.ts';
+import { usarDatosDeDias } from '../usarDatosDeDias.tsx';
 import { type Apunte, apuntesDe, CLASES_MOVIMIENTO, importeConSigno } from './apuntes.ts';
 import { ModalMovimiento } from './ModalMovimiento.tsx';
 
@@ -38,10 +31,10 @@ interface PropsDeMovimientos {
 
 /** The cash that went in and out of a till without being a sale. */
 export function EntradasSalidasCaja({ filtro, cajas, onIrAHoy, onCambio }: PropsDeMovimientos) {
-  const { datos, ...carga } = usarDatos((api) => api.getMovimientosCaja(filtro), {
-    claves: Object.values(filtro),
-    eventos: ['caja:movimiento', 'caja:cerrada'],
-  });
+  const { datos, ...carga } = usarDatosDeDias((api) => api.getMovimientosCaja(filtro), filtro, [
+    'caja:movimiento',
+    'caja:cerrada',
+  ]);
   const { error, ponerError } = usarError(carga.error);
   const [tipo, ponerTipo] = useState<TipoMovimiento | null>(null);
   const [mensaje, ponerMensaje] = useState<Mensaje | null>(null);
@@ -121,6 +114,7 @@ export function EntradasSalidasCaja({ filtro, cajas, onIrAHoy, onCambio }: Props
       <Panel
         titulo="Entradas y salidas"
         ayuda="Lo que entregan los repartidores ya está dentro de las ventas en efectivo: no suma al efectivo esperado."
+        acciones={carga.refrescar}
         visor={
           <>
             <div role="status">

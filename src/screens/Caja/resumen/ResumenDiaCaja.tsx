@@ -7,21 +7,24 @@ import { DESTINOS_DE_PEDIDO } from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { BandaDeError } from '../../../components/BandaDeError.tsx';
 import { Boton } from '../../../components/Boton.tsx';
+import { BotonRefrescar } from '../../../components/BotonRefrescar.tsx';
 import { Campo } from '../../../components/Campo.tsx';
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
 import { type Columna, Tabla } from '../../../components/Tabla.tsx';
 import { mensajeDeError } from '../../../utils/errores.ts';
 import { fechaHoraServidor } from '../../../utils/fechas.ts';
-import type { RangoDeDias } from '../../../utils/rangoDeDias.ts';
+import { esLargo, esRango, type RangoDeDias } from '../../../utils/rangoDeDias.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarAvisoDeCambios } from '../../../utils/servidor/usarAvisoDeCambios.ts';
 import { usarConsulta } from '../../../utils/servidor/usarConsulta.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { usarError } from '../../../utils/usarError.ts';
+import { TANDA } from '../../../utils/usarTandas.ts';
 import comunes from '../caja.module.css';
 import { Dato, NoSeAbrio, Panel } from '../piezas.tsx';
-import { entra, esRango, type NombreEquipo, sale } from '../textosCaja.ts';
+import { entra, type NombreEquipo, sale } from '../textosCaja.ts';
 import type { Cajas } from '../usarCajas.ts';
+import { usarDatosDeDias } from '../usarDatosDeDias.tsx';
 import { type FilaDeResumen, filasDeResumen } from './filasDeResumen.ts';
 import estilos from './resumen.module.css';
 
@@ -54,16 +57,21 @@ export function ResumenDiaCaja({ dias, cajas }: { dias: RangoDeDias; cajas: Caja
   const [repartidor, ponerRepartidor] = useState('');
   const [impreso, ponerImpreso] = useState(false);
 
+  const [limite, ponerLimite] = useState(TANDA);
+  const verMas = () => ponerLimite(limite * 2);
+
   const consulta = { ...dias, metodo, origen, repartidor_id: repartidor, caja };
   const { datos, cargando, error, cargar, ponerError } = usarConsulta(
-    (api) => api.getResumenCaja(consulta),
-    consulta,
+    (api) => api.getResumenCaja({ ...consulta, limite }),
+    { ...consulta, limite },
   );
-  usarAvisoDeCambios([], () => cargar('deFondo'), ['pedido:actualizado']);
-  const movimientos = usarDatos((api) => api.getMovimientosCaja({ ...dias, tipo, caja: caja || TODAS }), {
-    claves: [dias.desde, dias.hasta, tipo, caja],
-    eventos: ['caja:movimiento', 'caja:cerrada'],
-  });
+  usarAvisoDeCambios([], () => esLargo(dias) || cargar('deFondo'), ['pedido:actualizado']);
+  // There is an opening for every cash payment: only they come in parts.
+  const apuntes = { ...dias, tipo, caja: caja || TODAS, ...(tipo === 'apertura' && { limite }) };
+  const movimientos = usarDatosDeDias((api) => api.getMovimientosCaja(apuntes), apuntes, [
+    'caja:movimiento',
+    'caja:cerrada',
+  ]);
   const { repartidores = [] } = usarDatos((api) => api.getRepartidores(true)).datos ?? {};
 
   async function imprimir() {
@@ -104,15 +112,19 @@ export function ResumenDiaCaja({ dias, cajas }: { dias: RangoDeDias; cajas: Caja
         <Panel
           titulo={esRango(dias) ? 'Resumen de esos días' : 'Resumen del cierre del día'}
           acciones={
-            <Boton icono={Printer} ocupado="Imprimiendo…" disabled={!datos} onClick={imprimir}>
-              Imprimir resumen
-            </Boton>
+            <>
+              {esLargo(dias) && <BotonRefrescar disabled={cargando} onClick={() => cargar('pedida')} />}
+              <Boton icono={Printer} ocupado="Imprimiendo…" disabled={!datos} onClick={imprimir}>
+                Imprimir resumen
+              </Boton>
+            </>
           }
         >
           {datos ? <Cifras {...datos} /> : cargando && 'Cargando…'}
         </Panel>
         <Panel
           titulo="Entradas, salidas y aperturas del cajón"
+          acciones={movimientos.refrescar}
           ayuda={
             sumas &&
             `Entradas ${entra(sumas.totalEntradas)} · Salidas ${sale(sumas.totalSalidas)} · Repartidores ${formatoEuros(sumas.totalEntregas)}`
@@ -124,6 +136,7 @@ export function ResumenDiaCaja({ dias, cajas }: { dias: RangoDeDias; cajas: Caja
             columnas={columnasDeApuntes(cajas.nombreEquipo)}
             filas={sumas ? filasDeResumen(sumas, tipo === 'apertura') : []}
             claveDeFila={(_, posicion) => posicion}
+            mas={sumas?.faltan === undefined ? undefined : { faltan: sumas.faltan, verMas }}
             vacia={sumas && 'No hay entradas, salidas ni aperturas del cajón con estos filtros.'}
           />
         </Panel>
@@ -134,6 +147,7 @@ export function ResumenDiaCaja({ dias, cajas }: { dias: RangoDeDias; cajas: Caja
             columnas={columnasDePedidos(Boolean(caja))}
             filas={datos?.pedidos ?? []}
             claveDeFila={({ id }) => id}
+            mas={{ faltan: datos ? datos.resumen.pedidos - datos.pedidos.length : 0, verMas }}
             vacia={datos && 'No hay pedidos cobrados con estos filtros.'}
           />
         </Panel>
