@@ -84,6 +84,9 @@ export interface RegistroDeFichajes {
   resumen: ResumenDeHoras;
 }
 
+/** Of the waiters' log, where no other limit is asked for. */
+export const FICHAJES_POR_CONSULTA = 1000;
+
 export const LARGO_MAXIMO_CODIGO = 8;
 
 export const codigoPersonalValido = (valor: unknown): boolean => /^\d{4,8}$/.test(String(valor ?? ''));

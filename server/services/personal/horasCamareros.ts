@@ -1,6 +1,11 @@
 // The waiters' clock-ins by local days, and the hours they add up to.
 import { compararNombres } from '../../../comun/orden.ts';
-import type { FichajeCamarero, HorasDeCamarero, ResumenDeHoras } from '../../../comun/tipos/fichaje.ts';
+import {
+  FICHAJES_POR_CONSULTA,
+  type FichajeCamarero,
+  type HorasDeCamarero,
+  type ResumenDeHoras,
+} from '../../../comun/tipos/fichaje.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { ymdLocal } from '../../utils/fechas.ts';
@@ -25,7 +30,7 @@ export function listar(
     FROM fichajes_camareros
     WHERE fecha_hora BETWEEN ${instante(desdeMs)} AND ${instante(hastaMs)}
       AND (${camarero} IS NULL OR camarero_id = ${camarero})
-    ORDER BY fecha_hora DESC, seq DESC LIMIT ${leerLimite(limite, 1000, 5000)}`;
+    ORDER BY fecha_hora DESC, seq DESC LIMIT ${leerLimite(limite, FICHAJES_POR_CONSULTA, 5000)}`;
 }
 
 interface Turno {

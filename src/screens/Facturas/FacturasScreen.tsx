@@ -11,6 +11,7 @@ import { CamposDeDias } from '../../components/CamposDeDias.tsx';
 import { ModalFactura } from '../../components/facturas/ModalFactura.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
 import { recordarEstado } from '../../utils/memoria.ts';
+import type { Orden } from '../../utils/ordenarFilas.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { CajasDeResumen } from './CajasDeResumen.tsx';
 import estilos from './FacturasScreen.module.css';
@@ -29,15 +30,20 @@ const FILTROS_FACTURAS_VACIOS: FiltrosDeFacturas = {
   q: '',
 };
 
+/** The order in which the server gives them. */
+const RECIENTES_PRIMERO: Orden = { columna: 'fecha', sentido: 'desc' };
+
 export function FacturasScreen() {
   const [guardados, guardar] = recordarEstado('facturas_filtros', FILTROS_FACTURAS_VACIOS);
   const [busqueda, ponerBusqueda] = recordarEstado('facturas_busqueda', '');
+  const [orden, ordenar] = recordarEstado('facturas_orden', RECIENTES_PRIMERO);
   const [abierta, abrir] = useState<number>();
   const [formato, ponerFormato] = useState<FormatoDePaquete>();
   const filtros = { ...guardados, q: busqueda };
   const lista = usarListaDeFacturas(filtros);
   const { facturas, total, cargando, cuantosFiltros } = lista;
   const completa = facturas.length >= total;
+  const comoLlegan = orden.columna === 'fecha' && orden.sentido === 'desc';
 
   function filtrar(cambio: Partial<FiltrosDeFacturas>) {
     const { q, ...resto } = { ...filtros, ...cambio };
@@ -75,7 +81,7 @@ export function FacturasScreen() {
       <OtrosFiltros filtros={filtros} alCambiar={filtrar} />
       <Marcas lista={lista} alJuntar={ponerFormato} />
       <div className={estilos.lista}>
-        <TablaDeFacturas lista={lista} alAbrir={abrir} />
+        <TablaDeFacturas {...{ lista, orden }} alOrdenar={ordenar} alAbrir={abrir} />
         {!facturas.length && !cargando && !lista.error && (
           <Vacio icono={ReceiptText}>
             {cuantosFiltros ? 'Ninguna factura coincide con los filtros.' : 'Todavía no hay facturas.'}
@@ -85,6 +91,7 @@ export function FacturasScreen() {
       <footer className={estilos.fila}>
         <span>
           {facturas.length} de {cuantasFacturas(total)}
+          {!completa && !comoLlegan && '. Solo se ordenan las cargadas.'}
         </span>
         <Boton
           className={completa ? estilos.oculto : undefined}

@@ -6,7 +6,6 @@ import { EtiquetaTipoFactura } from '../../components/facturas/EtiquetaTipoFactu
 import { type Columna, Tabla } from '../../components/Tabla.tsx';
 import { clases } from '../../utils/clases.ts';
 import { nombreFormaPago } from '../../utils/facturas/textos.ts';
-import { recordarEstado } from '../../utils/memoria.ts';
 import type { Orden } from '../../utils/ordenarFilas.ts';
 import estilos from './TablaDeFacturas.module.css';
 import type { ListaDeFacturas } from './usarListaDeFacturas.ts';
@@ -70,8 +69,14 @@ const COLUMNAS_FACTURAS: readonly Columna<FacturaDeLista>[] = [
   },
 ];
 
-export function TablaDeFacturas({ lista, alAbrir }: { lista: ListaDeFacturas; alAbrir(id: number): void }) {
-  const [orden, ordenar] = recordarEstado<Orden>('facturas_orden', { columna: 'fecha', sentido: 'desc' });
+interface PropsDeTabla {
+  lista: ListaDeFacturas;
+  orden: Orden;
+  alOrdenar(orden: Orden): void;
+  alAbrir(id: number): void;
+}
+
+export function TablaDeFacturas({ lista, orden, alOrdenar, alAbrir }: PropsDeTabla) {
   const marcadas = useMemo(() => new Set(lista.marcadas.map(({ id }) => id)), [lista.marcadas]);
   const marcas: Columna<FacturaDeLista> = {
     id: 'marca',
@@ -103,8 +108,9 @@ export function TablaDeFacturas({ lista, alAbrir }: { lista: ListaDeFacturas; al
       claseDeFila={({ id, estado }) =>
         clases(estado !== 'emitida' && estilos.noSuma, marcadas.has(id) && estilos.marcada)
       }
-      orden={orden}
-      alOrdenar={ordenar}
+      // The list comes in pages of its own.
+      primeraTanda={Number.POSITIVE_INFINITY}
+      {...{ orden, alOrdenar }}
       alTocarFila={({ id }) => alAbrir(id)}
     />
   );

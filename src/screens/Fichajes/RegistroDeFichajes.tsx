@@ -2,6 +2,7 @@ import { useState } from 'react';
 import {
   type CamareroQueFicha,
   ETIQUETAS_FICHAJE,
+  FICHAJES_POR_CONSULTA,
   type RegistroDeFichajes as Registro,
   type ResumenDeHoras,
 } from '../../../comun/tipos/fichaje.ts';
@@ -63,6 +64,12 @@ function Consulta({ camareros }: PropsDeRegistro) {
       {datos && !error && (
         <>
           {datos.resumen.camareros.length > 0 && <Horas {...datos.resumen} />}
+          {datos.fichajes.length === FICHAJES_POR_CONSULTA && (
+            <Banda tipo="nota">
+              Aquí caben los {FICHAJES_POR_CONSULTA} fichajes más recientes de esos días. Para ver los
+              anteriores, elige menos días o un camarero. Las horas los cuentan todos.
+            </Banda>
+          )}
           <div className={piezas.listado}>
             <Tabla
               etiqueta="Registro de fichajes"

@@ -35,7 +35,6 @@ export function RepartosTab({ busqueda, onEditar, onBorrar }: PropsDeRepartos) {
   const [dias, ponerDias] = useState(() => ({ desde: fechaHoy(), hasta: fechaHoy() }));
   const [elegidos, ponerFiltros] = useState(FILTROS_REPARTOS_VACIOS);
   const [orden, ponerOrden] = useState<Orden>({ columna: 'fecha', sentido: 'desc' });
-  const [cuantas, ponerCuantas] = useState(FILAS_POR_TANDA);
   const [errorVisto, ponerErrorVisto] = useState('');
   const { desde, hasta } = dias;
   const { datos, error, alDia, recargar } = usarDatos(
@@ -110,18 +109,14 @@ export function RepartosTab({ busqueda, onEditar, onBorrar }: PropsDeRepartos) {
           etiqueta="Repartos"
           className={estilos.lista}
           columnas={COLUMNAS_REPARTOS}
-          filas={vistos.slice(0, cuantas)}
+          filas={vistos}
+          primeraTanda={FILAS_POR_TANDA}
           claveDeFila={({ id }) => id}
           claseDeFila={({ estado }) => estado === 'cancelado' && estilos.cancelado}
           orden={orden}
           alOrdenar={ponerOrden}
           alTocarFila={({ id }) => onEditar(id)}
         />
-        {vistos.length > cuantas && (
-          <Boton onClick={() => ponerCuantas(cuantas + FILAS_POR_TANDA)}>
-            Ver más repartos (quedan {vistos.length - cuantas})
-          </Boton>
-        )}
         {!alDia && !error && <Vacio cargando>Cargando los repartos…</Vacio>}
         {alDia && vistos.length === 0 && (
           <Vacio>
