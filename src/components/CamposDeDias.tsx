@@ -1,4 +1,3 @@
-import { CalendarDays } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import type { RangoDeDias } from '../utils/rangoDeDias.ts';
 import { Entrada } from './Campo.tsx';
@@ -19,20 +18,23 @@ interface PropsDeDias extends Partial<Record<Extremo, AjustesDeCampo>> {
 /** The two ends of a range of days, as every screen shows them. Neither follows the other by itself. */
 export function CamposDeDias({ valor, onChange, children, ...ajustes }: PropsDeDias) {
   const campo = (extremo: Extremo, nombre: string) => (
-    <Entrada
-      type="date"
-      aria-label={nombre}
-      title={nombre}
-      {...ajustes[extremo]}
-      max={ajustes[extremo]?.max || ULTIMO_DIA}
-      value={valor[extremo]}
-      onChange={({ target }) => onChange({ ...valor, [extremo]: target.value }, extremo)}
-    />
+    // biome-ignore lint/a11y/noLabelWithoutControl: the control is inside.
+    <label>
+      {nombre}
+      <Entrada
+        type="date"
+        aria-label={nombre}
+        {...ajustes[extremo]}
+        max={ajustes[extremo]?.max || ULTIMO_DIA}
+        value={valor[extremo]}
+        onChange={({ target }) => onChange({ ...valor, [extremo]: target.value }, extremo)}
+      />
+    </label>
   );
   return (
     <fieldset className={estilos.filtro} aria-label="Filtrar por días">
-      <CalendarDays aria-hidden />
-      {campo('desde', 'Desde')}–{campo('hasta', 'Hasta')}
+      {campo('desde', 'Desde')}
+      {campo('hasta', 'Hasta')}
       {children}
     </fieldset>
   );

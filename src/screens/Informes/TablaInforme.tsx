@@ -18,15 +18,16 @@ interface PropsDeTabla {
 export function TablaInforme({ tabla, alBorrar }: PropsDeTabla) {
   const { titulo, filas, grafico } = tabla;
   const totales = tabla.totales && filas.length ? celdasDeTotales(tabla) : [];
-  const columnas = tabla.columnas.map(
+  const sueltas = tabla.columnas.map(
     (columna, n): Columna<FilaDeInforme> => ({
       id: columna.clave,
-      titulo: columna.titulo.replace(' %', '\u00a0%'),
+      titulo: columna.titulo.replace(' %', '\u00a0%').replace('Rectificativas', 'Rectifi\u00adcativas'),
       cifra: esColumnaDeCifras(columna),
       celda: (fila) => sinPartir(formatearValor(fila[columna.clave], columna.tipo, fila)),
       pie: totales[n],
     }),
   );
+  const columnas = sueltas.map(conSuCuota);
   if (alBorrar) {
     columnas.push({
       id: 'borrar',
@@ -52,6 +53,31 @@ export function TablaInforme({ tabla, alBorrar }: PropsDeTabla) {
       />
     </SeccionHoja>
   );
+}
+
+/** On a wide sheet the VAT of a rate stands under its base: each in a column of its own, they fit on paper only. */
+function conSuCuota(
+  columna: Columna<FilaDeInforme>,
+  n: number,
+  todas: readonly Columna<FilaDeInforme>[],
+): Columna<FilaDeInforme> {
+  const tipo = (id = '') => /^(?:base|cuota)(\d+|Otros)$/.exec(id)?.[1];
+  if (!tipo(columna.id)) return columna;
+  if (columna.id.startsWith('cuota')) return { ...columna, className: estilos.cuota };
+  const cuota = todas[n + 1];
+  if (!cuota || tipo(cuota.id) !== tipo(columna.id)) return columna;
+  const debajo = (base: ReactNode, suya: ReactNode) => (
+    <>
+      {base}
+      <span className={estilos.suCuota}>{suya}</span>
+    </>
+  );
+  return {
+    ...columna,
+    titulo: debajo(columna.titulo, cuota.titulo),
+    celda: (fila) => debajo(columna.celda(fila), cuota.celda(fila)),
+    pie: columna.pie && debajo(columna.pie, cuota.pie),
+  };
 }
 
 /** A line may break at a hyphen, but not inside «A-2026-00012». */

@@ -156,9 +156,10 @@ function celdaDeNombre(proveedor: Proveedor): ReactNode {
       <Debajo>{proveedor.razon_social}</Debajo>
       {!proveedor.activo && <Insignia>Dado de baja</Insignia>}
       {proveedor.activo && faltan.length > 0 && (
-        <Insignia tono="ojo" title={`Falta: ${faltan.join(', ')}`}>
-          Faltan datos
-        </Insignia>
+        <>
+          <Insignia tono="ojo">Faltan datos</Insignia>
+          <Debajo>{faltan.join(', ')}</Debajo>
+        </>
       )}
     </>
   );
