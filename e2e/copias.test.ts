@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { parteDe } from '../server/partes.ts';
+import { exigirParte } from '../server/partes.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { abrirCentral, negar } from '../test/central.ts';
 import { guardarCopias } from '../test/copias.ts';
@@ -57,7 +57,8 @@ test('the owner makes copies, looks into one, stages its restore and thinks bett
 test('the cloud copy is uploaded and brought back, and a banner stays while it keeps failing', async () => {
   const central = await abrirCentral(local);
   guardarCopias(central);
-  const periodica = () => parteDe(local.servidor.app, 'copiaNube')?.subir('periodica').promesa;
+  const copiaNube = exigirParte(local.servidor.app, 'copiaNube');
+  const periodica = () => copiaNube.subir('periodica').promesa;
   const arreglar = central.atender('PUT /api/slave/backup', () => negar(503, 'BUSY'));
   for (let n = 0; n < 3; n++) await periodica();
   const aviso = pagina.getByText('No se están pudiendo enviar las copias');
@@ -65,6 +66,15 @@ test('the cloud copy is uploaded and brought back, and a banner stays while it k
   arreglar();
   await periodica();
   await aviso.waitFor({ state: 'detached' });
+
+  const admitir = central.atender('PUT /api/slave/backup', () => negar(413, 'PAYLOAD_TOO_LARGE'));
+  const forzar = () => copiaNube.subir('diaria', { forzada: true }).promesa;
+  await forzar();
+  const noCabe = pagina.getByText('ya no cabe en el servidor');
+  await noCabe.waitFor();
+  admitir();
+  await forzar();
+  await noCabe.waitFor({ state: 'detached' });
 
   await abrirAjustes('Actualizaciones y copias');
   await leer(/Copia subida \(\d+,\d MB, /);

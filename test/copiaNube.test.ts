@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, utimesSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
-import { abrirArchivo } from '../server/db/sqlite.ts';
+import { abrirArchivo, type Base } from '../server/db/sqlite.ts';
 import { parteDe } from '../server/partes.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { type OpcionesDeCopiaNube, prepararCopia } from '../server/services/copiaNube/prepararCopia.ts';
@@ -17,7 +17,8 @@ import {
   leerArchivos,
   volcar,
 } from './copias.ts';
-import { abrirEnCadaPrueba, ana, carta, local, servirMesa } from './escena.ts';
+import { abrirEnCadaPrueba, ana, carta, local, reabrir, servirMesa } from './escena.ts';
+import { crearWeb, permitirGestion } from './gestion.ts';
 import type { Restaurante } from './restaurante.ts';
 
 abrirEnCadaPrueba();
@@ -96,6 +97,17 @@ describe('the file', () => {
     expect(huellas.map((huella) => huellas.indexOf(huella))).toEqual([0, 0, 2, 3]);
   });
 
+  test('leaves out the invoices that the office has, but the newest', async () => {
+    local.db.exec(`INSERT INTO oficina_cambios (seq, tipo, registro_id, payload, estado) VALUES
+      (1, 'facturas', 'P-1', '{}', 'confirmado'), (2, 'facturas', 'P-2', '{}', 'confirmado'),
+      (3, 'facturas', 'P-3', '{}', 'pendiente'), (4, 'ventas', 'T-1', '{}', 'confirmado')`);
+    const seqs = (db: Base) => db.sql.all<{ seq: number }>`SELECT seq FROM oficina_cambios`.map((c) => c.seq);
+    expect([seqs(abrirCopia((await preparar()).ruta)), seqs(local.db)]).toEqual([
+      [2, 3, 4],
+      [1, 2, 3, 4],
+    ]);
+  });
+
   test('leaves out the photos that do not fit; a base too large or damaged leaves nothing', async () => {
     const { bytes, limpiar } = await preparar();
     await limpiar();
@@ -117,6 +129,18 @@ describe('the file', () => {
     await expect(preparar()).rejects.toMatchObject({ status: 422, codigo: 'BASE_DANADA' });
     expect(restos(local)).toEqual([]);
   });
+});
+
+test('a start removes the whole bases that killed programs left, and no copy under way', async () => {
+  const carpetas = ['tavol-copia-nube-a', 'tavol-copia-descargada-b', 'tavol-copia-nube-c', 'tavol-otra'];
+  const haceDosHoras = Date.now() / 1000 - 7200;
+  for (const nombre of carpetas) {
+    escribirArchivos(enDatos(nombre), { 'copia.sqlite': 'datos' });
+    if (!nombre.endsWith('c')) utimesSync(enDatos(nombre), haceDosHoras, haceDosHoras);
+  }
+  await reabrir();
+  await local.todoHecho();
+  expect(restos(local)).toEqual(['tavol-copia-nube-c', 'tavol-otra']);
 });
 
 test('without a central server nothing is sent or brought', async () => {
@@ -180,6 +204,27 @@ describe('with a central server', () => {
     expect(leerArchivos(join(carpeta, 'uploads'))).toEqual(FOTOS);
     expect(readFileSync(join(carpeta, 'ticket-plantilla.txt'), 'utf8')).toBe('mi ticket');
     expect(existsSync(join(carpeta, 'device-settings.json'))).toBe(false);
+  });
+
+  test('a base where nobody sells goes up once, whatever the program notes of its own work', async () => {
+    const periodica = () => parteDe(local.servidor.app, 'copiaNube')?.subir('periodica').promesa;
+    async function pasarUnRato() {
+      await central.latido();
+      await crearWeb(() => local).leer('estado');
+      await ana.lograr('POST', '/api/backup/ahora');
+    }
+    const { id } = await servirMesa();
+    await permitirGestion(local);
+    central.estado.voz = { nombre: 'Casa Pepa' };
+    await pasarUnRato();
+    expect(await periodica()).not.toHaveProperty('omitida');
+    for (let n = 0; n < 4; n++) {
+      await pasarUnRato();
+      expect(await periodica()).toMatchObject({ ok: true, omitida: true });
+    }
+    await ana.cobrar(id);
+    expect(await periodica()).not.toHaveProperty('omitida');
+    expect(central.llamadas('PUT /api/slave/backup')).toHaveLength(2);
   });
 
   test('a download that cannot be trusted stages nothing', async () => {

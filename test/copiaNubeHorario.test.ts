@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
 import { type CopiaNube, crearCopiaNube } from '../server/services/copiaNube/copiaNube.ts';
+import { fallo } from '../server/utils/fallo.ts';
 import { sha256De } from '../server/utils/huella.ts';
 import { abrirCentral, type Central, negar, tunelDe } from './central.ts';
 import { guardarCopias } from './copias.ts';
@@ -42,6 +43,7 @@ function arrancar(): void {
     versionApp: '',
     relevoActivo: () => pc.relevo,
     async preparar() {
+      if (pc.datos === 'enormes') throw fallo('No cabe', 413, 'DEMASIADO_GRANDE');
       const ruta = join(carpeta, 'copia');
       const tomadaEn = new Date(reloj.ahora()).toISOString();
       writeFileSync(ruta, pc.datos + tomadaEn);
@@ -132,7 +134,7 @@ test.each([
   ['NOT_SQLITE', () => Response.json({ error: 'NOT_SQLITE' }, { status: 400 }), 2, 'no reconoce'],
   ['OTRO', () => Response.json({ code: 'OTRO' }, { status: 400 }), 1, 'rechazado la copia (400)'],
   ['AUTH', () => new Response('', { status: 401 }), 1, 'credenciales'],
-  ['PAYLOAD_TOO_LARGE', () => new Response('', { status: 413 }), 1, 'demasiado grande'],
+  ['PAYLOAD_TOO_LARGE', () => negar(413, 'OTRO'), 1, 'demasiado grande'],
   ['INTEGRITY_FAILED', () => new Response('', { status: 422 }), 1, 'dañada'],
   ['HTTP_404', () => new Response('', { status: 404 }), 1, '(404)'],
   ['INTEGRITY', () => ({ ok: true }), 1, 'integridad'],
@@ -142,7 +144,17 @@ test.each([
   await aMano();
   expect(subidas()).toHaveLength(envios);
   const ultimo = { ok: false, codigo, error: expect.stringContaining(texto) };
-  expect(nube.estado()).toMatchObject({ ultimo, ultimoOk: null, pendiente: false, enCurso: false });
+  const noCabe = codigo === 'PAYLOAD_TOO_LARGE';
+  expect(nube.estado()).toMatchObject({ ultimo, ultimoOk: null, pendiente: false, enCurso: false, noCabe });
+});
+
+test('data that have outgrown the copy say so at once, until one goes up again', async () => {
+  pc.datos = 'enormes';
+  await nube.alCerrarCaja().promesa;
+  expect(nube.estado()).toMatchObject({ noCabe: true, avisoCopias: false });
+  pc.datos = 'otra vez pocos';
+  await aMano();
+  expect(nube.estado().noCabe).toBe(false);
 });
 
 test('with the handover on, three failed half-hour copies raise the warning and a good one clears it', async () => {

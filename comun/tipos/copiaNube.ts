@@ -38,6 +38,8 @@ export interface EstadoCopiaNube extends MarchaDeCopiaNube {
   configurado: boolean;
   maxIntentos: number;
   avisoCopias: boolean;
+  /** The last copy was too large, whatever set it going. */
+  noCabe: boolean;
   ultimo: UltimaCopiaNube | null;
   ultimoOk: string | null;
   nube: CopiaEnLaNube | null;

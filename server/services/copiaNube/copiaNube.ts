@@ -1,6 +1,8 @@
 // Keeps a recent copy of the whole restaurant at the central server, and brings it back.
 import type { CualCopia, RestauracionDeLaNube } from '../../../comun/tipos/copiaNube.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { enElActo } from '../../utils/segundoPlano.ts';
+import { quitarAbandonadas } from './carpetaTemporal.ts';
 import { crearHorario, type MediosDelHorario } from './horario.ts';
 import { hayMaster } from './registro.ts';
 import { type MediosDeRestauracion, traerCopia } from './restaurarDesdeNube.ts';
@@ -17,6 +19,10 @@ export function crearCopiaNube(
   return {
     ...subidas,
     ...horario,
+    iniciar(): void {
+      horario.iniciar();
+      enElActo('copia-nube', () => quitarAbandonadas(medios.directorioTemporal));
+    },
     detener(): void {
       horario.detener();
       subidas.detener();

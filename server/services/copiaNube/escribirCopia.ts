@@ -8,7 +8,9 @@ import { fallo } from '../../utils/fallo.ts';
 import { sha256De } from '../../utils/huella.ts';
 import { type ArchivoDeCopia, listarFotos, PLANTILLA } from '../copias/archivos.ts';
 import { conBaseSuelta, estaVacia, resumir } from '../copias/baseSuelta.ts';
-import { huellaContenido, sha256Archivo } from './firmas.ts';
+import { sha256Archivo } from './firmas.ts';
+import { huellaDeDatos } from './huellaDeDatos.ts';
+import { DEMASIADO_GRANDE } from './interpretarRespuesta.ts';
 import type { OpcionesDeCopiaNube } from './prepararCopia.ts';
 
 /** Room below the limit for overflow pages, indexes and the table of information. */
@@ -38,32 +40,30 @@ type Fichero = ArchivoDeCopia & { bytes: number; modificado: string };
 export async function escribirCopia(encargo: Encargo) {
   const { ruta, maxBytes } = encargo;
   await instantanea({ ruta: encargo.rutaBase }, ruta);
-  const huellaBase = await huellaContenido(ruta);
-  const sitio = maxBytes - MARGEN - statSync(ruta).size;
   const reunidos = await reunir(encargo);
 
-  const { firmas, ...datos } = conBaseSuelta(
-    ruta,
-    'integrity_check',
-    fallo(DANADA, 422, 'BASE_DANADA'),
-    (db) =>
-      transaccion(db, () => {
-        db.exec(`CREATE TABLE _copia_ficheros (ruta TEXT PRIMARY KEY, contenido BLOB, sha256 TEXT, modificado TEXT);
+  const datos = conBaseSuelta(ruta, 'integrity_check', fallo(DANADA, 422, 'BASE_DANADA'), (db) => {
+    aligerar(db);
+    const huellaBase = huellaDeDatos(db);
+    const sitio = maxBytes - MARGEN - statSync(ruta).size;
+    return transaccion(db, () => {
+      db.exec(`CREATE TABLE _copia_ficheros (ruta TEXT PRIMARY KEY, contenido BLOB, sha256 TEXT, modificado TEXT);
         CREATE TABLE _copia_info (clave TEXT PRIMARY KEY, valor TEXT)`);
-        const { firmas, noCaben } = meterFicheros(db, reunidos, sitio, maxBytes);
-        const noIncluido = [...notaDeSecretos(db), CLAVES_SSH, ...reunidos.notas, ...noCaben];
-        const versionEsquema = versionDeEsquema(db);
-        anotarInfo(db, encargo, versionEsquema, noIncluido);
-        const resumen = resumir(db);
-        return {
-          firmas,
-          noIncluido,
-          versionEsquema,
-          vacia: estaVacia(resumen),
-          sinPedidos: !resumen.pedidos,
-        };
-      }),
-  );
+      const { firmas, noCaben } = meterFicheros(db, reunidos, sitio, maxBytes);
+      const noIncluido = [...notaDeSecretos(db), CLAVES_SSH, ...reunidos.notas, ...noCaben];
+      const versionEsquema = versionDeEsquema(db);
+      anotarInfo(db, encargo, versionEsquema, noIncluido);
+      const resumen = resumir(db);
+      return {
+        ficheros: firmas.length,
+        huella: sha256De(huellaBase + JSON.stringify(firmas.sort())),
+        noIncluido,
+        versionEsquema,
+        vacia: estaVacia(resumen),
+        sinPedidos: !resumen.pedidos,
+      };
+    });
+  });
 
   const bytes = statSync(ruta).size;
   if (bytes > maxBytes) {
@@ -71,16 +71,20 @@ export async function escribirCopia(encargo: Encargo) {
     throw fallo(
       `${tamanos}: la propia base de datos es demasiado grande para subirla.`,
       413,
-      'DEMASIADO_GRANDE',
+      DEMASIADO_GRANDE,
     );
   }
-  return {
-    ...datos,
-    bytes,
-    ficheros: firmas.length,
-    sha256: await sha256Archivo(ruta),
-    huella: sha256De(huellaBase + JSON.stringify(firmas.sort())),
-  };
+  return { ...datos, bytes, sha256: await sha256Archivo(ruta) };
+}
+
+/**
+ * The versions of invoices that the office has, each with its PDF, are half of a busy base. The newest stays: by it
+ * the office sync knows how far the central server had come.
+ */
+function aligerar(db: Base): void {
+  db.sql.run`DELETE FROM oficina_cambios WHERE tipo = 'facturas' AND estado = 'confirmado' AND seq <
+    (SELECT max(seq) FROM oficina_cambios WHERE tipo = 'facturas' AND estado = 'confirmado')`;
+  db.exec('VACUUM');
 }
 
 async function reunir({ rutaPlantilla, dataDir, uploadsDir, certificado }: Encargo) {

@@ -10,6 +10,9 @@ export interface Fracaso {
 
 type Motivo = [reintentable: boolean, codigo: string, mensaje: string];
 
+export const DEMASIADO_GRANDE = 'DEMASIADO_GRANDE';
+const NO_ADMITIDA = 'PAYLOAD_TOO_LARGE';
+
 const SIN_PERMISO: Motivo = [
   false,
   'AUTH',
@@ -19,7 +22,7 @@ const SIN_PERMISO: Motivo = [
 const POR_ESTADO: Readonly<Record<number, Motivo>> = {
   401: SIN_PERMISO,
   403: SIN_PERMISO,
-  413: [false, 'PAYLOAD_TOO_LARGE', 'La copia es demasiado grande para el master (máximo 100 MB).'],
+  413: [false, NO_ADMITIDA, 'La copia es demasiado grande para el master (máximo 100 MB).'],
   415: [false, 'UNSUPPORTED_MEDIA_TYPE', 'El master no ha aceptado el formato de la copia (415).'],
   422: [
     false,
@@ -42,10 +45,13 @@ export const fracaso = (codigo: string, mensaje: string, reintentable = false): 
   mensaje,
 });
 
+/** The copy was too large for this PC to send, or for the central server to take. */
+export const noCupo = (codigo: string): boolean => [DEMASIADO_GRANDE, NO_ADMITIDA].includes(codigo);
+
 export function interpretarRespuesta(respuesta: ResultadoMaster): Fracaso {
   const propio = codigoPropio(respuesta);
   const [reintentable, codigo, mensaje] = motivoDe(respuesta, propio);
-  return fracaso(propio || codigo, mensaje, reintentable);
+  return fracaso(codigo === NO_ADMITIDA ? codigo : propio || codigo, mensaje, reintentable);
 }
 
 export const llegoEstropeada = (respuesta: ResultadoMaster): boolean =>

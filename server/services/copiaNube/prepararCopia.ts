@@ -1,13 +1,12 @@
 // The cloud copy is one SQLite file: a snapshot of the base, with the files that live outside it in a table.
-import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Base } from '../../db/sqlite.ts';
 import { getConfig } from '../config/configService.ts';
-import { A_FONDO } from '../copias/archivos.ts';
 import { enHilo } from '../copias/enHilo.ts';
 import { porTurno } from '../copias/entorno.ts';
 import { aIsoZ } from '../tunel/protocolo/protocolo.ts';
+import { carpetaTemporal } from './carpetaTemporal.ts';
 
 const MAX_BYTES = 100 * 1024 * 1024;
 
@@ -46,9 +45,3 @@ export const prepararCopia = (db: Base, opciones: OpcionesDeCopiaNube = {}) =>
       throw error;
     }
   });
-
-/** A folder that a virus scanner does not let go of is left to the system's own clean-up. */
-export async function carpetaTemporal(dentroDe: string, prefijo: string) {
-  const carpeta = await mkdtemp(join(dentroDe, prefijo));
-  return { carpeta, limpiar: () => rm(carpeta, A_FONDO).catch(() => {}) };
-}

@@ -7,8 +7,8 @@ import { esCopiaDeLaNube, prepararRestauracion } from '../copias/prepararRestaur
 import type { Log } from '../tunel/logger.ts';
 import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
 import type { DescargaMaster } from '../tunel/protocolo/peticionMaster.ts';
+import { carpetaTemporal } from './carpetaTemporal.ts';
 import { sha256Archivo } from './firmas.ts';
-import { carpetaTemporal } from './prepararCopia.ts';
 
 export interface MediosDeRestauracion {
   db: Base;

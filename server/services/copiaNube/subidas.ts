@@ -13,7 +13,7 @@ import { crearAlarma } from '../../utils/reloj.ts';
 import { enElActo, fueraDePeticion } from '../../utils/segundoPlano.ts';
 import { relevoEnCurso } from '../tunel/enlaceMaster.ts';
 import { ahoraIso, type Encargo, intentarSubida, type MediosDeSubida, type Resultado } from './intento.ts';
-import { fracaso } from './interpretarRespuesta.ts';
+import { fracaso, noCupo } from './interpretarRespuesta.ts';
 import { anotar, anotarTrasCierre, copiaDescrita, hayMaster, leer, loRecordado } from './registro.ts';
 
 const ESPERAS_MS = [1, 5, 15, 15, 15].map((minutos) => minutos * 60_000);
@@ -138,13 +138,17 @@ export function crearSubidas(medios: MediosDeSubida & { io: Pick<ServidorIo, 'em
     return leer(db, 'nube');
   }
 
-  const estado = (): EstadoCopiaNube => ({
-    configurado: hayMaster(db),
-    ...marcha,
-    maxIntentos: MAX_INTENTOS,
-    avisoCopias: marcha.fallosPeriodicas >= FALLOS_PARA_AVISO,
-    ...loRecordado(db),
-  });
+  function estado(): EstadoCopiaNube {
+    const recordado = loRecordado(db);
+    return {
+      configurado: hayMaster(db),
+      ...marcha,
+      maxIntentos: MAX_INTENTOS,
+      avisoCopias: marcha.fallosPeriodicas >= FALLOS_PARA_AVISO,
+      noCabe: recordado.ultimo?.ok === false && noCupo(recordado.ultimo.codigo),
+      ...recordado,
+    };
+  }
 
   /** An attempt in flight outlives the server's close. */
   function cambiar(cambios: Partial<MarchaDeCopiaNube>): void {

@@ -22,12 +22,12 @@ export interface FilaDeAjuste {
   cifrado: number;
 }
 
-export function ajustesDeEsteEquipo(db: Base): FilaDeAjuste[] {
-  const { exactas, prefijos } = CLAVES_DE_ESTE_EQUIPO;
-  return db.sql.all<FilaDeAjuste>`SELECT clave, valor, cifrado FROM configuracion`.filter(
-    ({ clave }) => exactas.includes(clave) || prefijos.some((prefijo) => clave.startsWith(prefijo)),
-  );
-}
+export const esDeEsteEquipo = ({ clave }: Pick<FilaDeAjuste, 'clave'>): boolean =>
+  CLAVES_DE_ESTE_EQUIPO.exactas.includes(clave) ||
+  CLAVES_DE_ESTE_EQUIPO.prefijos.some((prefijo) => clave.startsWith(prefijo));
+
+export const ajustesDeEsteEquipo = (db: Base): FilaDeAjuste[] =>
+  db.sql.all<FilaDeAjuste>`SELECT clave, valor, cifrado FROM configuracion`.filter(esDeEsteEquipo);
 
 /** A key that this PC lacks disappears from the copy too. */
 export function ponerAjustesDeEsteEquipo(copia: Base, propios: FilaDeAjuste[]): void {
