@@ -14,10 +14,8 @@ const APUNTES = {
     ...['gestion_marcas', 'gestion_cambios', 'gestion_seq'],
   ],
   columnas: ['ultimo_visto', 'ultima_ip'],
-  ajustes: [
-    ...['oficina_ultimo_sync', 'oficina_seq_ultimo', 'oficina_error', 'voz_local_recibida_en'],
-    ...['gestion_ultima_consulta', 'gestion_ultima_ruta', 'gestion_seq_ultimo'],
-  ],
+  ajustes:
+    /^(oficina_|usuarios_sync_(hash|rechazada|enviados)$|reparto_(sync_activa|backfill)$|voz_local_recibida_en$|gestion_(ultima_|seq_))/,
 };
 
 export function huellaDeDatos(db: Base): string {
@@ -37,7 +35,7 @@ export function huellaDeDatos(db: Base): string {
   }
   const delLocal = db.sql
     .all<FilaDeAjuste>`SELECT clave, valor, cifrado FROM configuracion ORDER BY clave`.filter(
-    (ajuste) => !esDeEsteEquipo(ajuste) && !APUNTES.ajustes.includes(ajuste.clave),
+    (ajuste) => !esDeEsteEquipo(ajuste) && !APUNTES.ajustes.test(ajuste.clave),
   );
   return suma.update(JSON.stringify(delLocal)).digest('hex');
 }
