@@ -112,7 +112,7 @@ test('an open account takes everything or nothing, until it is charged', async (
   ]);
   local.db.sql.run`UPDATE pedidos SET estado_pago = 'pagado'`;
   expect((await ana.post(ruta, { items: [linea] })).cuerpo.error).toBe(
-    'Esta cuenta ya está cobrada: deshaz antes los cobros para añadir productos',
+    'Esta cuenta ya está cobrada: para lo que falte, haz otro pedido',
   );
   expect(await ana.lograr('GET', '/api/pedidos/cuentas-abiertas')).toEqual([]);
 });
@@ -140,14 +140,13 @@ test('a paid order does not grow: what it adds up to is the money that was taken
   const ruta = `/api/pedidos/${pedido.id}`;
   await ana.cobrar(pedido.id);
   const { items_anulados } = await ana.lograr('DELETE', `${ruta}/items/${pedido.items[1]?.id}`);
-  const cobrada = 'Esta cuenta ya está cobrada: deshaz antes los cobros para';
-  const negados: [respuesta: Promise<{ status: number; cuerpo: unknown }>, accion: string][] = [
-    [ana.post(`${ruta}/items`, { producto_id: carta.agua.id }), 'añadir productos'],
-    [ana.patch(`${ruta}/items/${primera(pedido).id}`, { cantidad: 3 }), 'añadir productos'],
-    [ana.post(`${ruta}/items-anulados/${items_anulados[0].id}/rescatar`), 'rescatar productos'],
-  ];
-  for (const [respuesta, accion] of negados) {
-    expect(await respuesta).toMatchObject({ status: 409, cuerpo: { error: `${cobrada} ${accion}` } });
+  const error = 'Esta cuenta ya está cobrada: para lo que falte, haz otro pedido';
+  for (const respuesta of [
+    ana.post(`${ruta}/items`, { producto_id: carta.agua.id }),
+    ana.patch(`${ruta}/items/${primera(pedido).id}`, { cantidad: 3 }),
+    ana.post(`${ruta}/items-anulados/${items_anulados[0].id}/rescatar`),
+  ]) {
+    expect(await respuesta).toMatchObject({ status: 409, cuerpo: { error } });
   }
   const enCasa = await ana.lograr('POST', `${ruta}/mover-a-delivery`, {
     direccion: 'Mayor 1',

@@ -1,6 +1,7 @@
 import type { FilaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { tieneCobros } from '../caja/cuentaPedido.ts';
 import { getPedidoCompleto } from './pedidoCompleto.ts';
 
 /** Changes an order all or nothing, and gives it back as it is afterwards. */
@@ -25,12 +26,20 @@ export function exigirPedido(db: Base, pedidoId: number): FilaPedido {
 export function pedidoAbierto(db: Base, pedidoId: number, accion: string): FilaPedido {
   const pedido = exigirPedido(db, pedidoId);
   if (pedido.estado === 'cancelado') throw fallo('El pedido está cancelado', 409);
-  exigirSinPagar(pedido, accion);
+  exigirSinPagar(db, pedido, accion);
   return pedido;
 }
 
 /** Whatever a paid order grew by would count as money that was taken. */
-export function exigirSinPagar({ estado_pago }: Pick<FilaPedido, 'estado_pago'>, accion: string): void {
+export function exigirSinPagar(
+  db: Base,
+  { id, estado_pago }: Pick<FilaPedido, 'id' | 'estado_pago'>,
+  accion: string,
+): void {
   if (estado_pago !== 'pagado') return;
-  throw fallo(`Esta cuenta ya está cobrada: deshaz antes los cobros para ${accion}`, 409);
+  // Only what was paid in parts can be undone.
+  const salida = tieneCobros(db, id)
+    ? `deshaz antes los cobros para ${accion}, o haz`
+    : 'para lo que falte, haz';
+  throw fallo(`Esta cuenta ya está cobrada: ${salida} otro pedido`, 409);
 }

@@ -39,7 +39,7 @@ export function rescatarItemAnulado(db: Base, pedidoId: number, anuladoId: numbe
     if (estado === 'cancelado') {
       throw fallo('El pedido está cancelado: no se pueden rescatar sus líneas', 409);
     }
-    exigirSinPagar(pedido, 'rescatar productos');
+    exigirSinPagar(db, pedido, 'rescatar productos');
     const producto = db.sql.get<Producto>`SELECT * FROM productos WHERE id = ${anulada.producto_id}`;
     if (!producto || producto.eliminado) {
       throw fallo('Ese producto ya no existe en la carta: no se puede rescatar', 409);

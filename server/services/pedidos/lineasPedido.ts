@@ -79,7 +79,7 @@ function anadir(
   const anadidos: Anadido[] = [];
   const pedido = cambiarPedido(db, pedidoId, (abierto) => {
     const { id } = abierto;
-    exigirSinPagar(abierto, 'añadir productos');
+    exigirSinPagar(db, abierto, 'añadir productos');
     sumarAlergias(db, abierto, alergias);
     for (const linea of lineas) anadidos.push(anadirLinea(db, id, linea ?? {}, canal));
     for (const coste of costes) insertarCosteExtra(db, id, coste);
@@ -112,7 +112,7 @@ export function actualizarCantidadItem(
     const cambio = nueva - linea.cantidad;
     if (cambio < 0) return rebajar(db, linea, nueva);
     if (!cambio) return;
-    exigirSinPagar(exigirPedido(db, linea.pedido_id), 'añadir productos');
+    exigirSinPagar(db, exigirPedido(db, linea.pedido_id), 'añadir productos');
     ponerCantidad(db, linea, nueva);
   });
 }
