@@ -159,10 +159,14 @@ test('what a closed till or an outside invoice holds cannot be undone', async ()
   await ana.cobrarParte(id, 'efectivo', { importe: 2200 });
   const intento = async () => (await ana.delete(`/api/pedidos/${id}/cobros`)).cuerpo.error;
   local.db.sql.run`INSERT INTO facturas (pedido_id, estado) VALUES (${id}, 'enviado')`;
-  expect(await intento()).toBe('La cuenta ya está facturada: no se puede reabrir ni deshacer sus cobros');
+  const facturada = 'La cuenta ya está facturada: no se puede reabrir ni deshacer sus cobros';
+  expect(await intento()).toBe(facturada);
   local.db.sql.run`INSERT INTO cierres_caja (desde, hasta, caja)
     SELECT datetime('now', '-1 hour'), created_at, 't9' FROM cobros_pedido`;
   expect(await intento()).toBe('Ese cobro pertenece a una caja ya cerrada y no se puede deshacer');
+  // Another till that was closed with the date ahead holds none of it.
+  local.db.exec("UPDATE cierres_caja SET hasta = datetime(hasta, '+1 day')");
+  expect(await intento()).toBe(facturada);
   expect(cuenta(await ana.pedido(id))).toEqual(['pagado', 'efectivo', 2200, 0, [2200]]);
 });
 

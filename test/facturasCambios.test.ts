@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest';
+import { PRINCIPAL } from '../comun/tipos/equipo.ts';
 import type { FacturaCompleta } from '../comun/tipos/factura.ts';
 import { estadoDeCaja } from '../server/services/caja/periodosCaja.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { desgloseDelTicket } from '../server/services/impresion/datosDeTicket.ts';
 import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
+import { abrirCentral } from './central.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
 import { EMPRESA, hacer, leer, linea, numero, rastro, rechazo, venta } from './facturacion.ts';
+import { emparejar } from './terminales.ts';
 
 abrirEnCadaPrueba();
 
@@ -172,6 +175,27 @@ test.each<[caso: string, pasos: ((factura: FacturaCompleta) => Promise<unknown>)
   const factura = await venta();
   for (const paso of pasos) await paso(factura);
   expect(estadoDeCaja(local.db, 'principal').efectivoEsperado).toBe(esperado);
+});
+
+test('a refund leaves the base till, and the till that took the money keeps it', async () => {
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
+  const cobrarEnBarra = async () => {
+    const { id } = await barra.crearPedido({ items: [{ producto_id: carta.hamburguesa.id }] });
+    await barra.cobrar(id);
+    return (await leer(`pedido/${id}`)).vigente;
+  };
+  const enCajas = () => [PRINCIPAL, 't1'].map((caja) => estadoDeCaja(local.db, caja).efectivoEsperado);
+  const [antes, despues] = [await cobrarEnBarra(), await cobrarEnBarra()];
+  await devolver(antes);
+  expect(enCajas()).toEqual([-850, 1700]);
+  await ana.cerrarCaja();
+  await quitar.cancelar(antes);
+  expect(enCajas()).toEqual([0, 1700]);
+  await quitar.cancelar(despues);
+  await devolver(despues);
+  expect(enCajas()).toEqual([0, 850]);
+  for (const { pedido_id } of [antes, despues]) await ana.ponerEstado(Number(pedido_id), 'entregado');
+  expect(enCajas()).toEqual([0, 850]);
 });
 
 const OTRA = { nif: 'A58818501', razon_social: 'Otra SA', direccion: 'Calle Sol 3' };

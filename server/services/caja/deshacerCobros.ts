@@ -5,7 +5,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
 import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
 import { conDevolucionesAlDia } from './devoluciones.ts';
-import { cierreMasReciente } from './periodosCaja.ts';
+import { lectorDeContados } from './periodosCaja.ts';
 import type { FilaCobro } from './registrarCobro.ts';
 
 /** Gives the row that is gone. */
@@ -30,10 +30,13 @@ export function deshacerTodosLosCobros(db: Base, pedidoId: number): FilaCobro[] 
 }
 
 function deshacer(db: Base, pedidoId: number, cobros: FilaCobro[]): void {
-  const cierre = cierreMasReciente(db);
-  const cerrado = ({ created_at, tras_cierre }: FilaCobro): boolean =>
-    !!cierre && (tras_cierre ? tras_cierre < cierre.id : created_at <= cierre.hasta);
-  if (cobros.some(cerrado)) {
+  const contado = lectorDeContados(db);
+  // Another till may have been closed with the date ahead: that says nothing of when this one took its money.
+  const cerrado = db.sql.get<{ hasta: string | null }>`SELECT max(hasta) AS hasta FROM cierres_caja
+    WHERE hasta <= datetime('now')`?.hasta;
+  const enCajaCerrada = ({ caja, created_at: cuando, tras_cierre }: FilaCobro): boolean =>
+    contado({ caja, cuando, tras_cierre }) || cuando <= (cerrado ?? '');
+  if (cobros.some(enCajaCerrada)) {
     throw fallo('Ese cobro pertenece a una caja ya cerrada y no se puede deshacer', 409);
   }
   const saldada = db.sql.get`SELECT 1 FROM pedidos WHERE id = ${pedidoId} AND estado_pago = 'pagado'`;

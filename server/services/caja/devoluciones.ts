@@ -1,68 +1,143 @@
 // Cash goes back to a customer once. A sale that is undone, lowered, cancelled or deleted before its till is closed
-// takes its cash out of the sums: what was handed back for its cancelled invoice is then no exit as well.
+// takes its cash out of the till's sums: what was handed back for its cancelled invoice does not leave again.
 import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import type { EstadoPago, EstadoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
-import { apuntarDevolucion, eliminarMovimiento } from './movimientosCaja.ts';
+import { cajaBase } from '../equipos/equiposService.ts';
+import { apuntarDevolucion, apuntarYaDevuelto, eliminarMovimiento } from './movimientosCaja.ts';
+import { lectorDeContados } from './periodosCaja.ts';
 
-/** For an invoice that is being cancelled. */
+/** For an invoice that is being cancelled. The cash leaves the base till. */
 export function devolverEfectivo(db: Base, factura: FilaFactura, nota: string): void {
-  apuntarDevolucion(db, factura, factura.total - yaDevuelto(db, factura), nota);
+  apuntarDevolucion(db, {
+    factura,
+    importe: factura.total - yaDevuelto(db, factura),
+    nota,
+    caja: cajaBase(db),
+  });
 }
 
 /** Call it before orders are cancelled or deleted; their copies in the bin have to know of it. */
 export function retirarEfectivo(db: Base, pedidosIds: readonly number[]): void {
-  const enPie = db.sql.all<{ id: number }>`SELECT id FROM pedidos
-    WHERE estado <> 'cancelado' AND id IN (SELECT value FROM json_each(${lista(pedidosIds)}))`;
-  const efectivo = efectivoSinContar(
-    db,
-    enPie.map(({ id }) => id),
+  const conDevolucion = new Set(
+    db.sql.all<{ id: number }>`SELECT pedido_id AS id FROM fact_facturas
+      WHERE devolucion = 'salida_caja' AND pedido_id IN (SELECT value FROM json_each(${lista(pedidosIds)}))`.map(
+      ({ id }) => id,
+    ),
   );
+  const devuelto = [...Map.groupBy(leerEfectivo(db, pedidosIds), ({ id }) => id)].map(([id, pagos]) => {
+    const retirado = pagos.filter(({ contado }) => !contado);
+    const queda = sumar(pagos) - sumar(retirado);
+    return [id, sumar(retirado) - (conDevolucion.has(id) ? descontar(db, id, retirado, queda) : 0)];
+  });
   db.sql.run`UPDATE pedidos SET efectivo_devuelto = e.value ->> 1
-    FROM json_each(${JSON.stringify([...efectivo])}) e WHERE pedidos.id = e.value ->> 0`;
-  const conSalida = db.sql.all<{ id: number }>`SELECT DISTINCT f.pedido_id AS id
-    FROM salidas_caja s JOIN fact_facturas f ON f.id = s.factura_id
-    WHERE s.factura_id IS NOT NULL AND s.cierre_id IS NULL`;
-  for (const { id } of conSalida) recortarSalidas(db, id, efectivo.get(id) ?? 0);
+    FROM json_each(${JSON.stringify(devuelto)}) e WHERE pedidos.id = e.value ->> 0`;
 }
 
-/** Call it once an order counts again: so does what was handed back for it. */
+/** Call it once an order counts again: the customer pays again what he was given, and no more. */
 export function reponerEfectivo(db: Base, pedidoId: number): void {
+  const devuelto = db.sql.get`SELECT efectivo_devuelto AS n FROM pedidos WHERE id = ${pedidoId}`?.n;
   db.sql.run`UPDATE pedidos SET efectivo_devuelto = NULL WHERE id = ${pedidoId}`;
-  const facturas = db.sql.all<FilaFactura & { falta: number }>`SELECT *, total_original
-      - coalesce((SELECT sum(importe) FROM salidas_caja WHERE factura_id = f.id), 0) AS falta
-    FROM fact_facturas f WHERE pedido_id = ${pedidoId} AND devolucion = 'salida_caja' ORDER BY id`;
-  let queda = efectivoDe(db, pedidoId);
-  for (const factura of facturas) {
-    const importe = Math.max(0, Math.min(factura.falta, queda));
-    apuntarDevolucion(db, factura, importe, factura.motivo ?? '');
-    queda -= importe;
+  const factura = db.sql.get<FilaFactura>`SELECT * FROM fact_facturas
+    WHERE pedido_id = ${pedidoId} AND devolucion = 'salida_caja' ORDER BY id DESC LIMIT 1`;
+  if (!factura || typeof devuelto !== 'number') return;
+  const base = cajaBase(db);
+  const pagos = leerEfectivo(db, [pedidoId])
+    .filter(({ contado }) => !contado)
+    .sort((a, b) => Number(b.caja === base) - Number(a.caja === base));
+  let falta = sumar(pagos) - devuelto;
+  const movimientos = leerMovimientos(db, pedidoId);
+  for (const { caja, efectivo } of pagos)
+    falta -= acortar(db, movimientos, { caja, tipo: 'entrada' }, efectivo);
+  for (const { caja, efectivo } of pagos) {
+    const importe = Math.min(falta, efectivo);
+    apuntarDevolucion(db, { factura, importe, nota: factura.motivo ?? '', caja });
+    falta -= importe;
   }
 }
 
 /** For work that may lower what an order that stands has paid. */
 export function conDevolucionesAlDia(db: Base, pedidoId: number, trabajo: () => void): void {
-  const antes = efectivoDe(db, pedidoId);
+  const sinContar = () => leerEfectivo(db, [pedidoId]).filter(({ contado }) => !contado);
+  const antes = sinContar();
   trabajo();
-  recortarSalidas(db, pedidoId, antes - efectivoDe(db, pedidoId));
+  const despues = sinContar();
+  const retirado = [...new Set(antes.map(({ caja }) => caja))].map((caja) => {
+    const enCaja = (pagos: Pago[]) => sumar(pagos.filter((pago) => pago.caja === caja));
+    return { caja, efectivo: enCaja(antes) - enCaja(despues) };
+  });
+  descontar(db, pedidoId, retirado, sumar(leerEfectivo(db, [pedidoId])));
 }
 
-function recortarSalidas(db: Base, pedidoId: number, efectivo: number): void {
-  let queda = efectivo;
-  const salidas = db.sql.all<{ id: number; importe: number }>`SELECT s.id, s.importe
-    FROM fact_facturas f JOIN salidas_caja s ON s.factura_id = f.id
-    WHERE f.pedido_id = ${pedidoId} AND s.factura_id IS NOT NULL AND s.cierre_id IS NULL ORDER BY s.id`;
-  for (const { id, importe } of salidas) {
-    if (queda <= 0) return;
-    if (importe <= queda) eliminarMovimiento(db, id);
-    else db.sql.run`UPDATE salidas_caja SET importe = importe - ${queda} WHERE id = ${id}`;
-    queda -= importe;
+interface EnCaja {
+  caja: string;
+  efectivo: number;
+}
+
+interface Pago extends EnCaja {
+  id: number;
+  /** By a close-out. */
+  contado: boolean;
+}
+
+interface Movimiento {
+  id: number;
+  tipo: 'entrada' | 'salida';
+  importe: number;
+  caja: string;
+  cierre_id: number | null;
+}
+
+/**
+ * Cash leaves the sums of its tills, and `queda` stays: what the customer had got back beyond that is not handed to
+ * him again. It had left the same till, or another one, and then this till still has it. Gives how much that is.
+ */
+function descontar(db: Base, pedidoId: number, retirado: readonly EnCaja[], queda: number): number {
+  const movimientos = leerMovimientos(db, pedidoId);
+  const entregado = movimientos.reduce(
+    (suma, { tipo, importe }) => suma + (tipo === 'salida' ? importe : -importe),
+    0,
+  );
+  const deMas = Math.max(0, entregado - queda);
+  let falta = deMas;
+  for (const { caja, efectivo } of retirado) {
+    const importe = Math.min(falta, efectivo);
+    if (importe <= 0) continue;
+    const deAqui = acortar(db, movimientos, { caja, tipo: 'salida' }, importe);
+    apuntarYaDevuelto(db, pedidoId, importe - deAqui, caja);
+    falta -= importe;
   }
+  return deMas - falta;
 }
 
-/** What the customer got back when the sale was undone, cancelled or deleted. */
+/** Takes an amount off the open movements of a till, and gives how much there was. */
+function acortar(
+  db: Base,
+  movimientos: readonly Movimiento[],
+  { caja, tipo }: Pick<Movimiento, 'caja' | 'tipo'>,
+  importe: number,
+): number {
+  let queda = importe;
+  for (const movimiento of movimientos) {
+    if (movimiento.caja !== caja || movimiento.tipo !== tipo || movimiento.cierre_id !== null) continue;
+    const menos = Math.min(queda, movimiento.importe);
+    if (menos <= 0) continue;
+    movimiento.importe -= menos;
+    if (!movimiento.importe) eliminarMovimiento(db, movimiento.id);
+    else db.sql.run`UPDATE salidas_caja SET importe = ${movimiento.importe} WHERE id = ${movimiento.id}`;
+    queda -= menos;
+  }
+  return importe - queda;
+}
+
+const leerMovimientos = (db: Base, pedidoId: number): Movimiento[] =>
+  db.sql.all<Movimiento>`SELECT s.id, s.tipo, s.importe, s.caja, s.cierre_id
+    FROM fact_facturas f JOIN salidas_caja s ON s.factura_id = f.id
+    WHERE f.pedido_id = ${pedidoId} AND s.factura_id IS NOT NULL ORDER BY s.id`;
+
+/** What the customer got back when the sale was undone, cancelled or deleted: from now on, for this invoice. */
 function yaDevuelto(db: Base, { id, total, pedido_id }: FilaFactura): number {
-  if (pedido_id === null) return devueltoAlBorrar(db, id);
+  if (pedido_id === null) return devueltoAlBorrar(db, id, total);
   const { estado, estado_pago, efectivo_devuelto, cobrado } = db.sql.get`SELECT estado, estado_pago,
       efectivo_devuelto, (SELECT coalesce(sum(importe), 0) FROM cobros_pedido WHERE pedido_id = p.id) AS cobrado
     FROM pedidos p WHERE id = ${pedido_id}` as {
@@ -71,37 +146,45 @@ function yaDevuelto(db: Base, { id, total, pedido_id }: FilaFactura): number {
     efectivo_devuelto: number | null;
     cobrado: number;
   };
-  if (estado === 'cancelado') return efectivo_devuelto ?? 0;
-  return estado_pago === 'pagado' ? 0 : Math.max(0, total - cobrado);
+  if (estado !== 'cancelado') return estado_pago === 'pagado' ? 0 : Math.max(0, total - cobrado);
+  const devuelto = Math.min(total, efectivo_devuelto ?? 0);
+  db.sql.run`UPDATE pedidos SET efectivo_devuelto = efectivo_devuelto - ${devuelto} WHERE id = ${pedido_id}`;
+  return devuelto;
 }
 
 /** The bin knows the invoices that the order had: this one may have taken the place of one of them since. */
-const devueltoAlBorrar = (db: Base, facturaId: number): number =>
-  db.sql.get<{ efectivo: number | null }>`WITH RECURSIVE antes AS (
+function devueltoAlBorrar(db: Base, facturaId: number, total: number): number {
+  const borrado = db.sql.get<{ id: number; efectivo: number | null }>`WITH RECURSIVE antes AS (
       SELECT id, emitida_at, rectifica_id, rehecha_de_id FROM fact_facturas WHERE id = ${facturaId}
       UNION SELECT f.id, f.emitida_at, f.rectifica_id, f.rehecha_de_id
       FROM antes JOIN fact_facturas f ON f.id IN (antes.rectifica_id, antes.rehecha_de_id))
-    SELECT datos_json ->> '$.pedido.efectivo_devuelto' AS efectivo FROM pedidos_anulados
+    SELECT id, datos_json ->> '$.pedido.efectivo_devuelto' AS efectivo FROM pedidos_anulados
     WHERE restaurado_en IS NULL AND anulado_at >= (SELECT datetime(min(emitida_at), '-2 days') FROM antes)
-      AND EXISTS (SELECT 1 FROM json_each(datos_json, '$.facturas_propias') WHERE value IN (SELECT id FROM antes))
-    `?.efectivo ?? 0;
+      AND EXISTS (SELECT 1 FROM json_each(datos_json, '$.facturas_propias') WHERE value IN (SELECT id FROM antes))`;
+  const devuelto = Math.min(total, borrado?.efectivo ?? 0);
+  if (borrado && devuelto) {
+    db.sql.run`UPDATE pedidos_anulados SET datos_json =
+      json_set(datos_json, '$.pedido.efectivo_devuelto', ${(borrado.efectivo ?? 0) - devuelto}) WHERE id = ${borrado.id}`;
+  }
+  return devuelto;
+}
 
-const efectivoDe = (db: Base, pedidoId: number): number =>
-  efectivoSinContar(db, [pedidoId]).get(pedidoId) ?? 0;
+const sumar = (pagos: readonly EnCaja[]): number => pagos.reduce((suma, { efectivo }) => suma + efectivo, 0);
 
-/** By order, the cash that it has paid and that no close-out has counted. */
-const efectivoSinContar = (db: Base, pedidosIds: readonly number[]): Map<number, number> =>
-  new Map(
-    db.sql.all<{ id: number; efectivo: number }>`WITH pagos_en_caja AS (
-        SELECT pedido_id AS id, importe, metodo, coalesce(caja, 'principal') AS caja, created_at AS cuando, tras_cierre
-        FROM cobros_pedido WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidosIds)}))
-        UNION ALL SELECT id, total, coalesce(metodo_pago, 'efectivo'), coalesce(cobrado_caja, 'principal'),
-          coalesce(pagado_at, updated_at), tras_cierre
-        FROM pedidos p WHERE id IN (SELECT value FROM json_each(${lista(pedidosIds)}))
-          AND estado_pago = 'pagado' AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = p.id))
-      SELECT id, sum(importe) AS efectivo FROM pagos_en_caja p
-      WHERE metodo = 'efectivo' AND NOT coalesce(
-        (SELECT iif(p.tras_cierre IS NULL, hasta >= p.cuando, id > p.tras_cierre) FROM cierres_caja
-          WHERE caja = p.caja ORDER BY id DESC LIMIT 1), 0)
-      GROUP BY id`.map(({ id, efectivo }) => [id, efectivo]),
-  );
+/** The cash that orders which stand have paid, by till. */
+function leerEfectivo(db: Base, pedidosIds: readonly number[]): Pago[] {
+  const contado = lectorDeContados(db);
+  const ids = lista(pedidosIds);
+  return db.sql.all<Pago & { cuando: string; tras_cierre: number | null }>`
+    SELECT pedido_id AS id, c.importe AS efectivo, coalesce(c.caja, 'principal') AS caja, c.created_at AS cuando,
+      c.tras_cierre
+    FROM cobros_pedido c JOIN pedidos p ON p.id = c.pedido_id
+    WHERE c.pedido_id IN (SELECT value FROM json_each(${ids})) AND c.metodo = 'efectivo' AND p.estado <> 'cancelado'
+    UNION ALL SELECT id, total, coalesce(cobrado_caja, 'principal'), coalesce(pagado_at, updated_at), tras_cierre
+    FROM pedidos p WHERE id IN (SELECT value FROM json_each(${ids})) AND estado <> 'cancelado'
+      AND estado_pago = 'pagado' AND coalesce(metodo_pago, 'efectivo') = 'efectivo'
+      AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = p.id)`.map((pago) => ({
+    ...pago,
+    contado: contado(pago),
+  }));
+}

@@ -15,7 +15,7 @@ import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { limitesDeDias } from '../config/jornadaService.ts';
-import { cajaBase, cajaDe, cajaElegida } from '../equipos/equiposService.ts';
+import { cajaDe, cajaElegida } from '../equipos/equiposService.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
 import { paraCaja } from '../stock/proveedoresService.ts';
 import { guardar as guardarMotivo } from './cajaMotivosService.ts';
@@ -82,17 +82,28 @@ export function crearMovimiento(db: Base, datos: DatosMovimiento): MovimientoCaj
   });
 }
 
-/** Cash handed back for a cancelled invoice: it belongs to no device, so it leaves the base till. */
+/** Cash handed back for a cancelled invoice. */
 export function apuntarDevolucion(
   db: Base,
-  { id, numero_texto }: Pick<FilaFactura, 'id' | 'numero_texto'>,
-  importe: number,
-  nota: string,
+  {
+    factura: { id, numero_texto },
+    importe,
+    nota,
+    caja,
+  }: { factura: Pick<FilaFactura, 'id' | 'numero_texto'>; importe: number; nota: string; caja: string },
 ): void {
   if (importe <= 0) return;
-  const caja = cajaBase(db);
   db.sql.run`INSERT INTO salidas_caja (concepto, importe, nota, caja, factura_id, tras_cierre)
     VALUES (${`Devolución factura ${numero_texto}`}, ${importe}, ${nota}, ${caja}, ${id}, ${trasCierre(db, caja)})`;
+}
+
+/** A till keeps the cash of a sale that is undone: the customer had got his from another one. */
+export function apuntarYaDevuelto(db: Base, pedidoId: number, importe: number, caja: string): void {
+  if (importe <= 0) return;
+  db.sql.run`INSERT INTO salidas_caja (tipo, concepto, importe, caja, factura_id, tras_cierre)
+    SELECT 'entrada', 'Factura ' || numero_texto || ' devuelta desde otra caja', ${importe}, ${caja}, id,
+      ${trasCierre(db, caja)}
+    FROM fact_facturas WHERE pedido_id = ${pedidoId} AND devolucion = 'salida_caja' ORDER BY id DESC LIMIT 1`;
 }
 
 /** The management web hears of the deletion through the copy that stays. */

@@ -103,19 +103,26 @@ function inicioDelPrimerPeriodo(db: Base, hasta: string): string {
 }
 
 /**
- * The time to book for money that was paid elsewhere and is heard of later: its own, unless a till has been closed
+ * The time to book for money that was paid elsewhere and is heard of later: its own, unless any till has been closed
  * since, for then no close-out would ever count it.
  */
 export function enPeriodoAbierto(db: Base, instante: number, ahora: number): string {
-  const cierre = cierreMasReciente(db);
+  const cierre = db.sql.get<{ hasta: string }>`SELECT hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
   // A closed period holds the whole of its last second.
   const abiertoDesde = cierre ? fechaDeUtc(cierre.hasta).getTime() + 1000 : 0;
   return textoUtc(new Date(instante >= abiertoDesde ? instante : ahora));
 }
 
-/** Of any till: the latest close-out is the one of highest id. */
-export const cierreMasReciente = (db: Base) =>
-  db.sql.get<{ id: number; hasta: string }>`SELECT id, hasta FROM cierres_caja ORDER BY id DESC LIMIT 1`;
+/** Tells of payments whether a close-out of their own till has counted them. */
+export function lectorDeContados(
+  db: Base,
+): (pago: { caja: string | null; cuando: string; tras_cierre: number | null }) => boolean {
+  const ultimos = new Map<string, FilaCierre | undefined>();
+  return ({ caja, cuando, tras_cierre }) => {
+    const ultimo = ultimos.getOrInsertComputed(unaCaja(caja), (suya) => obtenerUltimoCierre(db, suya));
+    return !!ultimo && (tras_cierre === null ? cuando <= ultimo.hasta : tras_cierre < ultimo.id);
+  };
+}
 
 export const leerCierre = (db: Base, id: unknown): FilaCierre | undefined =>
   db.sql.get<FilaCierre>`SELECT * FROM cierres_caja WHERE id = ${Number(id)}`;

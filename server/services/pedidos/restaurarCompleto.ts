@@ -4,7 +4,8 @@ import type { FilaLinea, FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, esFalloDeRestriccion, lista, type Valor } from '../../db/sqlite.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { reponerEfectivo } from '../caja/devoluciones.ts';
-import { cierreMasReciente } from '../caja/periodosCaja.ts';
+import { lectorDeContados } from '../caja/periodosCaja.ts';
+import type { FilaCobro } from '../caja/registrarCobro.ts';
 import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
 import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import type { CopiaDePedido, TablaDelPedido } from './auditoriaService.ts';
@@ -42,7 +43,7 @@ export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number;
   // Only a bill that was opened again has an invoice and is not paid.
   if (pedido.estado_pago !== 'pagado') marcarReabierta(db, id);
   if (pedido.estado !== 'cancelado') reponerEfectivo(db, id);
-  if (pedido.estado_pago === 'pagado' && cobradoEnCajaCerrada(db, pedido.pagado_at)) {
+  if (pedido.estado_pago === 'pagado' && cobradoEnCajaCerrada(db, copia)) {
     avisos.push(
       'Estaba cobrado en una caja que ya se cerró: no se suma a ningún cierre (figura en el Historial con su fecha original).',
     );
@@ -153,9 +154,12 @@ const reenlazarRegistro = (db: Base, pedidoId: number, { id, huella_actual }: Fi
   db.sql.run`UPDATE verifactu_registros SET pedido_id = ${pedidoId}
     WHERE id = ${id as Valor} AND huella_actual = ${huella_actual as Valor}`.changes > 0;
 
-function cobradoEnCajaCerrada(db: Base, pagadoAt: string | null): boolean {
-  const cierre = cierreMasReciente(db);
-  return Boolean(cierre && pagadoAt && pagadoAt <= cierre.hasta);
+function cobradoEnCajaCerrada(db: Base, { pedido, tablas }: CopiaDePedido): boolean {
+  const contado = lectorDeContados(db);
+  const partes = (tablas.cobros_pedido ?? []) as unknown as FilaCobro[];
+  if (partes.length) return partes.some((parte) => contado({ ...parte, cuando: parte.created_at }));
+  const { cobrado_caja: caja, pagado_at: cuando, tras_cierre } = pedido;
+  return cuando !== null && contado({ caja, cuando, tras_cierre });
 }
 
 /**
