@@ -281,10 +281,15 @@ test.each([
 
 test('what another screen does while the service answers is not overwritten', async () => {
   const [uno, otro] = [await entra(7), await entra(8)];
+  await local.todoHecho();
   tienda.desvios.set('POST /pedidos/7/aceptar', () => responder(uno, 'rechazar'));
   expect((await responder(uno, 'aceptar')).cuerpo.error).toBe('Este pedido ya se rechazó');
   tienda.desvios.set('POST /pedidos/8/rechazar', () => ana.borrarPedido(otro));
   expect((await responder(otro, 'rechazar')).status).toBe(404);
+  expect(local.db.sql.all`SELECT estado FROM fact_facturas`).toEqual([
+    { estado: 'anulada' },
+    { estado: 'anulada' },
+  ]);
   expect((await resumen()).devolucionesPendientes).toMatchObject([{ externo_id: 7 }, { externo_id: 8 }]);
 });
 

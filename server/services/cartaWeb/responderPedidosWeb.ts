@@ -1,12 +1,13 @@
 // The staff's answer to a web order. Nothing changes here until the service has taken it.
 import { type DevolucionPendiente, MAX_MOTIVO_WEB, MINUTOS_WEB } from '../../../comun/tipos/cartaWeb.ts';
+import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import type { FilaLinea, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, guardarSinMas, transaccion } from '../../db/sqlite.ts';
 import { numeroDe, sinValor, textoOpcional } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { recortar } from '../../utils/recortar.ts';
 import { anular } from '../facturacion/anular.ts';
-import { vigenteDePedido } from '../facturacion/registroFacturas.ts';
+import { vigenteDePedido, vigenteSinPedido } from '../facturacion/registroFacturas.ts';
 import { cambiarPedido } from '../pedidos/cambiarPedido.ts';
 import { actualizarEstado } from '../pedidos/estadosPedido.ts';
 import { moverStockDeLinea } from '../pedidos/stockDePedido.ts';
@@ -40,6 +41,7 @@ export async function rechazarPedidoWeb(
 ): Promise<PedidoCompleto> {
   const fila = exigirRechazable(filaDe(db, pedidoId));
   const motivo = recortar(textoOpcional(motivoEscrito, 'El motivo'), MAX_MOTIVO_WEB) || null;
+  const factura = vigenteDePedido(db, pedidoId);
   await cliente.rechazar(idEnLaTienda(db, fila, cliente), motivo);
   const pedido = transaccion(db, () => {
     const { estado_web, pedido_id } = exigirRechazable(leerFila(db, fila.id));
@@ -50,9 +52,12 @@ export async function rechazarPedidoWeb(
         motivo_rechazo = ${motivo}, ack_pendiente = 0, updated_at = datetime('now') WHERE id = ${fila.id}`;
     }
     // The refund of an order deleted during the wait is owed all the same.
-    if (pedido_id === null) return null;
+    if (pedido_id === null) {
+      anularFactura(db, factura && vigenteSinPedido(db, factura.id), motivo);
+      return null;
+    }
     return cambiarPedido(db, pedido_id, ({ id, estado }) => {
-      anularFactura(db, id, motivo);
+      anularFactura(db, vigenteDePedido(db, id), motivo);
       if (estado === 'cancelado') return;
       if (primero) devolverStock(db, id);
       actualizarEstado(db, id, 'cancelado');
@@ -64,8 +69,7 @@ export async function rechazarPedidoWeb(
 }
 
 /** The money goes back through the card gateway's portal: none leaves a till. */
-function anularFactura(db: Base, pedidoId: number, motivo: string | null): void {
-  const factura = vigenteDePedido(db, pedidoId);
+function anularFactura(db: Base, factura: FilaFactura | null | undefined, motivo: string | null): void {
   if (!factura) return;
   anular(db, factura.id, { motivo: ['Pedido web rechazado', motivo].filter(Boolean).join(': ') });
 }
