@@ -301,6 +301,26 @@ test('an unpaid order that leaves again is owed by whoever brings its cash, also
   expect((await repartidor(eva)).efectivo_a_liquidar).toBe(850);
 });
 
+test('what a driver collected stays his to hand in when the order leaves again with another', async () => {
+  const [luis, eva] = [await ponerEnTurno('Luis'), await ponerEnTurno('Eva')];
+  const [aMedias, pagado] = [await enLaCalle(luis, 2), await enLaCalle(luis, 1)];
+  await ana.cobrarParte(aMedias, 'efectivo', { importe: 1000 });
+  await ana.cobrar(pagado);
+  for (const id of [aMedias, pagado]) {
+    await ana.ponerEstado(id, 'listo');
+    await sacar(id, eva);
+  }
+  const deben = async () => [
+    (await repartidor(luis)).efectivo_a_liquidar,
+    (await repartidor(eva)).efectivo_a_liquidar,
+  ];
+  expect(await deben()).toEqual([1850, 700]);
+  const { cierre } = await ana.lograr('POST', `${R}/${luis}/cierre-turno`);
+  expect(cierre).toMatchObject({ efectivoTotal: 1850, pedidosContados: 2 });
+  await ana.lograr('POST', `${R}/${eva}/vuelta`);
+  expect(await deben()).toEqual([0, 700]);
+});
+
 test('the deliveries of some days are listed, summed by driver and exported', async () => {
   const [ada, bea] = [await ponerEnTurno('Ada'), await ponerEnTurno('Bea')];
   const hora = (dia: number, minuto: number, segundo = 0) =>

@@ -13,6 +13,7 @@ CREATE INDEX IF NOT EXISTS idx_pedidos_retenidos ON pedidos (estado_pago) WHERE 
 CREATE INDEX IF NOT EXISTS idx_pedidos_avisador ON pedidos (created_at) WHERE avisador IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pedidos_evento ON pedidos (created_at) WHERE evento IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pedidos_repartidor ON pedidos (repartidor_id, hora_salida) WHERE repartidor_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_pedidos_en_mano ON pedidos (en_mano_de) WHERE en_mano_de IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pedidos_repartidor_estado ON pedidos (repartidor_id, estado) WHERE repartidor_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pedidos_vuelta ON pedidos (hora_vuelta);
 CREATE UNIQUE INDEX IF NOT EXISTS idx_pedidos_voz_llamada ON pedidos (voz_llamada_id) WHERE voz_llamada_id IS NOT NULL;
@@ -71,6 +72,7 @@ CREATE INDEX IF NOT EXISTS idx_cobros_pedido_pedido ON cobros_pedido (pedido_id)
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_fecha ON cobros_pedido (created_at);
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_caja ON cobros_pedido (coalesce(caja, 'principal'), created_at);
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_tras_cierre ON cobros_pedido (tras_cierre) WHERE tras_cierre IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_cobros_pedido_en_mano ON cobros_pedido (en_mano_de) WHERE en_mano_de IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_pago ON cobros_pedido (pago_id) WHERE pago_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_cobros_pedido_master ON cobros_pedido (master_pago_id) WHERE master_pago_id IS NOT NULL;
 CREATE INDEX IF NOT EXISTS idx_pagos_master_pedido ON pagos_master (pedido_id);

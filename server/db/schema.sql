@@ -442,6 +442,7 @@ CREATE TABLE IF NOT EXISTS pedidos (
   cobrado_equipo TEXT,
   cobrado_caja TEXT,
   pagado_antes_de_salir INTEGER NOT NULL DEFAULT 0,
+  en_mano_de INTEGER,
   efectivo_devuelto INTEGER,
   tras_cierre INTEGER,
   usuario_id INTEGER REFERENCES usuarios(id) ON DELETE SET NULL,
@@ -624,6 +625,7 @@ CREATE TABLE IF NOT EXISTS cobros_pedido (
   equipo TEXT,
   caja TEXT,
   antes_de_salir INTEGER NOT NULL DEFAULT 0,
+  en_mano_de INTEGER,
   tras_cierre INTEGER
 );
 

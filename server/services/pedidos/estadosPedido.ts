@@ -1,4 +1,10 @@
-import { ESTADOS, type FilaPedido, type PedidoCompleto } from '../../../comun/tipos/pedido.ts';
+import {
+  ESTADOS,
+  type EstadoPedido,
+  type FilaPedido,
+  type PedidoCompleto,
+} from '../../../comun/tipos/pedido.ts';
+import { ESTADOS_PRE_SALIDA } from '../../../comun/tipos/reparto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { tieneCobros } from '../caja/cuentaPedido.ts';
@@ -7,7 +13,7 @@ import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { getConfig } from '../config/configService.ts';
 import { apuntarAlPreparar } from '../impresion/momentosImpresion.ts';
-import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
+import { apuntarEfectivoEnMano, sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { reactivarPedido, registrarPedidos } from './anulacionesService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
@@ -29,6 +35,7 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
       SET estado = ${nuevo}, estado_actualizado_en = datetime('now'), updated_at = datetime('now')
       WHERE id = ${id}`;
     if (nuevo !== 'cancelado' && anterior === 'cancelado') reponerEfectivo(db, id);
+    if (esDeCocina(nuevo) && !esDeCocina(anterior)) apuntarEfectivoEnMano(db, id);
     if (repartidor_id && (anterior === 'en_reparto' || anterior === 'entregado')) {
       sincronizarRepartidor(db, repartidor_id);
     }
@@ -36,6 +43,8 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
     if (nuevo === 'listo') encolarAviso(db, pedido);
   });
 }
+
+const esDeCocina = (estado: EstadoPedido): boolean => ESTADOS_PRE_SALIDA.includes(estado);
 
 /** The notice waits in its queue: sending it never holds up the kitchen. */
 function encolarAviso(db: Base, { id, cliente_id }: FilaPedido): void {

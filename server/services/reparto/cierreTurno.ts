@@ -23,7 +23,7 @@ export function cierreTurno(db: Base, id: number): CierreDeTurno {
         ${propinas.tarjeta}, ${JSON.stringify(pedidos)}, ${entregado})`;
     // `updated_at` stays: lists and statistics date an order by it.
     db.sql.run`UPDATE pedidos SET cierre_turno_id = ${cierre_id}
-      WHERE id IN (SELECT value FROM json_each(${lista(pedidos.map((pedido) => pedido.id))}))`;
+      WHERE repartidor_id = ${id} AND id IN (SELECT value FROM json_each(${lista(pedidos.map((pedido) => pedido.id))}))`;
     db.sql.run`UPDATE repartidores SET estado_turno = 'fuera_turno', turno_inicio = NULL, fondo_turno = 0,
       updated_at = ${hasta} WHERE id = ${id}`;
     return { cierre_id, hasta, ...liquidacion };

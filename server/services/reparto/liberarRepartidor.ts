@@ -15,6 +15,22 @@ export function sincronizarRepartidor(db: Base, repartidorId: number): void {
   if (changes) enSegundoPlano('repartidores', () => notificadores.get(db)?.(repartidorId));
 }
 
+/**
+ * An order has come back from the street and may leave again with somebody else: the cash that its driver collected
+ * stays his to hand in.
+ */
+export function apuntarEfectivoEnMano(db: Base, pedidoId: number): void {
+  const suyo = db.sql.get<{ quien: number }>`SELECT r.id AS quien
+    FROM pedidos p JOIN repartidores r ON r.id = p.repartidor_id AND p.hora_salida >= r.turno_inicio
+    WHERE p.id = ${pedidoId} AND p.cierre_turno_id IS NULL`;
+  const quien = suyo?.quien ?? null;
+  db.sql.run`UPDATE cobros_pedido SET antes_de_salir = 1, en_mano_de = ${quien}
+    WHERE pedido_id = ${pedidoId} AND metodo = 'efectivo' AND NOT antes_de_salir`;
+  db.sql.run`UPDATE pedidos SET pagado_antes_de_salir = 1, en_mano_de = ${quien}
+    WHERE id = ${pedidoId} AND estado_pago = 'pagado' AND metodo_pago = 'efectivo' AND NOT pagado_antes_de_salir
+      AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = pedidos.id)`;
+}
+
 /** The safety net for any path that leaves a driver out with nothing on the street. */
 export function liberarRepartidoresOciosos(db: Base): void {
   const ociosos = db.sql.all<{ id: number }>`SELECT id FROM repartidores r WHERE estado_turno = 'en_reparto'

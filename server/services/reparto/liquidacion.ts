@@ -27,7 +27,13 @@ type PedidoDeTurno = Omit<PedidoLiquidado, 'efectivo' | 'a_entregar' | 'estimado
 export const turnoDe = (db: Base, repartidor: FilaRepartidor): Turno =>
   turnosDe(db, [repartidor])[0] as Turno;
 
-/** Two queries however many drivers; one without an open shift has zeros. */
+/** Cash that he collected for an order which has come back since, and may be with somebody else now. */
+type DeOtraSalida = Omit<PedidoLiquidado, 'efectivo' | 'a_entregar' | 'estimado'> & {
+  repartidor_id: number;
+  a_entregar: number;
+};
+
+/** The same few queries however many drivers; one without an open shift has zeros. */
 export function turnosDe(db: Base, repartidores: readonly FilaRepartidor[]): Turno[] {
   const ids = lista(repartidores.map(({ id }) => id));
   // The plus keeps the planner off the index by state, which holds every order that a driver ever delivered.
@@ -44,6 +50,15 @@ export function turnosDe(db: Base, repartidores: readonly FilaRepartidor[]): Tur
     WHERE r.id IN (SELECT value FROM json_each(${ids}))
       AND +p.estado IN ('en_reparto', 'entregado') AND +p.cierre_turno_id IS NULL
     ORDER BY p.hora_salida, p.id`;
+  const anteriores = db.sql.all<DeOtraSalida>`WITH en_mano AS (
+      SELECT en_mano_de AS quien, pedido_id, importe, created_at AS cuando FROM cobros_pedido
+        WHERE en_mano_de IS NOT NULL
+      UNION ALL SELECT en_mano_de, id, total, pagado_at FROM pedidos WHERE en_mano_de IS NOT NULL)
+    SELECT r.id AS repartidor_id, sum(importe) AS a_entregar, p.id, p.numero_dia, p.direccion, p.total, p.estado,
+      p.estado_pago, p.metodo_pago, p.hora_salida, p.hora_vuelta, p.efectivo_recibido, p.efectivo_cambio
+    FROM en_mano JOIN repartidores r ON r.id = quien AND cuando >= r.turno_inicio
+      JOIN pedidos p ON p.id = pedido_id AND p.estado <> 'cancelado'
+    WHERE r.id IN (SELECT value FROM json_each(${ids})) GROUP BY r.id, p.id`;
   const entregas = db.sql.all<{ id: number; importe: number }>`SELECT r.id, sum(s.importe) AS importe
     FROM repartidores r CROSS JOIN salidas_caja s ON s.repartidor_id = r.id AND s.created_at >= r.turno_inicio
     WHERE r.id IN (SELECT value FROM json_each(${ids})) AND s.tipo = 'entrada' GROUP BY r.id`;
@@ -58,7 +73,10 @@ export function turnosDe(db: Base, repartidores: readonly FilaRepartidor[]): Tur
       repartidor_id: repartidor.id,
       nombre: repartidor.nombre,
       desde: repartidor.turno_inicio,
-      ...calcularLiquidacion(pedidos),
+      ...calcularLiquidacion(
+        pedidos,
+        anteriores.filter(({ repartidor_id }) => repartidor_id === repartidor.id),
+      ),
       fondo: repartidor.fondo_turno,
       propinas: pagos.totales.propinas,
       entregado: entregas.find(({ id }) => id === repartidor.id)?.importe ?? 0,
@@ -67,7 +85,7 @@ export function turnosDe(db: Base, repartidores: readonly FilaRepartidor[]): Tur
   });
 }
 
-function calcularLiquidacion(filas: readonly PedidoDeTurno[]) {
+function calcularLiquidacion(filas: readonly PedidoDeTurno[], anteriores: readonly DeOtraSalida[]) {
   let [efectivoTotal, efectivoEstimado] = [0, 0];
   const pedidos = filas.map((fila): PedidoLiquidado => {
     const { pagado_at, propina, repartidor_id, con_datafono, ...resto } = fila;
@@ -78,6 +96,12 @@ function calcularLiquidacion(filas: readonly PedidoDeTurno[]) {
     efectivoEstimado += porCobrar;
     return { ...pedido, efectivo: a_entregar > 0, a_entregar, estimado: porCobrar > 0 };
   });
+  for (const { repartidor_id, a_entregar, ...pedido } of anteriores) {
+    const suyo = pedidos.find(({ id }) => id === pedido.id);
+    if (suyo) Object.assign(suyo, { efectivo: true, a_entregar: (suyo.a_entregar ?? 0) + a_entregar });
+    else pedidos.push({ ...pedido, efectivo: true, a_entregar, estimado: false });
+    efectivoTotal += a_entregar;
+  }
   return { pedidos, pedidosContados: pedidos.length, efectivoTotal, efectivoEstimado };
 }
 
