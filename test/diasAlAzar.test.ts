@@ -1,32 +1,55 @@
-// Random days at the till beside a ledger of what changed hands. After each close-out the till, the invoices and the
-// drivers have to say what the ledger says. A failure prints its seed; SEMILLA=7 plays that one again.
+// Random days at two tills beside a ledger of what changed hands. After each close-out the tills, the invoices and
+// the drivers have to say what the ledger says. A failure prints its seed; SEMILLA=7 plays that one again.
 import { expect, test } from 'vitest';
-import type { MetodoPago, PedidoCompleto } from '../comun/tipos/pedido.ts';
+import { PRINCIPAL } from '../comun/tipos/equipo.ts';
+import type { FilaLinea, MetodoPago, PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { crearCierre } from '../server/services/caja/cajaService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
 import { azarDe, uno } from './azar.ts';
 import { viajarAlPasado } from './casaPepa/pasado.ts';
+import { abrirCentral } from './central.ts';
 import { ana, carta, local } from './escena.ts';
 import { abrirConTienda, pasada, tienda } from './escenaWeb.ts';
 import { EMPRESA, hacer, leer } from './facturacion.ts';
+import { abrirConHacienda, facturarConQuaderno, facturarDirecto, hacienda, registros } from './hacienda.ts';
 import { debe, Libro, type Venta } from './libroDeCaja.ts';
 import { ponerEnTurno, REPARTIDORES, sacar } from './reparto.ts';
+import { emparejar } from './terminales.ts';
 import { pedidoWeb } from './tiendaWeb.ts';
 
-abrirConTienda();
+abrirConTienda(abrirConHacienda);
 
-const SEMILLAS = (process.env.SEMILLA ?? '1,2').split(',').map(Number);
+const SEMILLAS = (process.env.SEMILLA ?? '1,2,3').split(',').map(Number);
+/** Who makes the invoices: a seed plays with one of them. */
+const FACTURAN = ['la casa', 'el proveedor', 'la casa, en Hacienda'] as const;
 const DIA = 24 * 3600;
 const CIERRES = 4;
 const JUGADAS = 25;
+const BOLSA = 15;
 
 test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla) => {
   const azar = azarDe(semilla);
+  const factura = FACTURAN[semilla % FACTURAN.length];
+  const propias = factura === 'la casa';
   const entre = (min: number, max: number) => min + Math.floor(azar() * (max - min + 1));
   const libro = new Libro();
-  const diario: string[] = [];
+  const diario = [`factura ${factura}`];
   const apuntar = (que: string, { id }: { id: number }) => diario.push(`${que}: ${id}`);
+
+  const central = await abrirCentral(local);
+  const barra = await emparejar(local, central, 'Barra');
+  const cajas = [PRINCIPAL, barra.equipo];
+  const enCaja = () =>
+    uno(
+      [
+        { quien: ana, caja: PRINCIPAL },
+        { quien: barra, caja: barra.equipo },
+      ],
+      azar,
+    );
+  if (factura === 'el proveedor') facturarConQuaderno();
+  if (factura === 'la casa, en Hacienda') facturarDirecto();
 
   const pasado = viajarAlPasado(local.db);
   const avanzar = (segundos: number) => pasado.irA(new Date(Date.now() + segundos * 1000));
@@ -38,6 +61,8 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
   const repartidorDe = new Map<Venta, number>();
   const [deLaWeb, deVoz] = [new Set<Venta>(), new Set<Venta>()];
   const conPartes = new Set<Venta>();
+  /** Some till has been closed since they paid something. */
+  const conCierre = new Set<Venta>();
   const facturaDe = new Map<Venta, number>();
 
   const estadoDe = ({ id }: Venta) => local.db.sql.get`SELECT estado FROM pedidos WHERE id = ${id}`?.estado;
@@ -45,7 +70,10 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
   const enPie = ({ fuera }: Venta) => !fuera;
   const sinPagar = (venta: Venta) => !venta.pagada && !venta.fuera;
   const pagada = (venta: Venta) => venta.pagada && !venta.fuera;
-  const facturada = ({ pagada: cobrada, facturado }: Venta) => cobrada && facturado !== null;
+  const facturada = ({ pagada: cobrada, facturado }: Venta) => propias && cobrada && facturado !== null;
+  const precios = new Map([carta.agua, carta.cola, carta.hamburguesa].map(({ id, precio }) => [id, precio]));
+  const valorDe = ({ producto_id, invitacion_tipo }: FilaLinea) =>
+    invitacion_tipo ? 0 : (precios.get(producto_id) ?? BOLSA);
   /** With one of the sales that it fits, if there is any. */
   async function con(
     vale: (venta: Venta) => boolean,
@@ -57,6 +85,10 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
     const venta = uno(posibles, azar);
     apuntar(que, venta);
     await jugada(venta);
+  }
+
+  function cobrar(venta: Venta, pago: { metodo: MetodoPago; importe: number; caja: string }): void {
+    libro.cobrar(venta, { ...pago, repartidor: repartidorDe.get(venta) });
   }
 
   const lineas = () =>
@@ -72,7 +104,12 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
     if (tipo !== 'web') {
       const regalo = azar() < 0.2 ? [{ producto_id: carta.agua.id, invitacion: 'invitacion' as const }] : [];
       const direccion = tipo === 'delivery' ? 'Calle Mayor 5' : null;
-      return ana.crearPedido({ tipo: tipo as 'mesa', direccion, items: [...lineas(), ...regalo] });
+      const pedidas = lineas();
+      const items = [...pedidas, ...regalo];
+      const pedido = await enCaja().quien.crearPedido({ tipo: tipo as 'mesa', direccion, items });
+      const valor = pedidas.map(({ producto_id, cantidad }) => cantidad * (precios.get(producto_id) ?? 0));
+      expect(pedido.total).toBe(valor.reduce((a, b) => a + b, tipo === 'mesa' ? 0 : BOLSA));
+      return pedido;
     }
     tienda.pedidos.push(pedidoWeb(libro.ventas.length + 1, carta.cola.id));
     await pasada();
@@ -91,15 +128,16 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
         apuntar(`${tipo} de ${total}`, venta);
         if (tipo !== 'web') return;
         deLaWeb.add(venta);
-        libro.cobrar(venta, 'tarjeta', total);
+        libro.cobrar(venta, { metodo: 'tarjeta', importe: total, caja: PRINCIPAL });
       },
     ],
     [
       6,
       () =>
         con(sinPagar, 'cobrar', async (venta) => {
-          await ana.cobrar(venta.id);
-          libro.cobrar(venta, 'efectivo', debe(venta), repartidorDe.get(venta));
+          const { quien, caja } = enCaja();
+          await quien.cobrar(venta.id);
+          cobrar(venta, { metodo: 'efectivo', importe: debe(venta), caja });
         }),
     ],
     [
@@ -108,8 +146,9 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
         con(sinPagar, 'cobrar una parte', async (venta) => {
           const metodo = uno<MetodoPago>(['efectivo', 'tarjeta'], azar);
           const importe = uno([debe(venta), entre(1, debe(venta))], azar);
-          await ana.cobrarParte(venta.id, metodo, { importe });
-          libro.cobrar(venta, metodo, importe, repartidorDe.get(venta));
+          const { quien, caja } = enCaja();
+          await quien.cobrarParte(venta.id, metodo, { importe });
+          cobrar(venta, { metodo, importe, caja });
           conPartes.add(venta);
         }),
     ],
@@ -117,9 +156,13 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
       2,
       () =>
         con(
-          (venta) => enPie(venta) && conPartes.has(venta) && venta.partes.every(({ contada }) => !contada),
+          (venta) => enPie(venta) && conPartes.has(venta) && !conCierre.has(venta),
           'deshacer',
           async (venta) => {
+            if (!propias && venta.pagada) {
+              expect((await ana.delete(`/api/pedidos/${venta.id}/cobros`)).status).toBe(409);
+              return;
+            }
             await ana.deshacer(venta.id);
             libro.deshacer(venta);
             conPartes.delete(venta);
@@ -150,9 +193,15 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
             if (!linea) return;
             const cantidad = entre(0, linea.cantidad - 1);
             const ruta = `/api/pedidos/${venta.id}/items/${linea.id}`;
-            const { total, items } = await ana.lograr('PATCH', ruta, { cantidad });
+            if (!propias) return expect((await ana.patch(ruta, { cantidad })).status).toBe(409);
+            const { total, items, items_anulados } = await ana.lograr('PATCH', ruta, { cantidad });
+            const quitado = (linea.cantidad - cantidad) * valorDe(linea);
+            if (!deVoz.has(venta) && !deLaWeb.has(venta)) expect(total).toBe(venta.total - quitado);
             libro.rebajar(venta, total);
             if (!items.length) venta.facturado = null;
+            if (cantidad) return;
+            const rescatar = `/api/pedidos/${venta.id}/items-anulados/${items_anulados.at(-1).id}/rescatar`;
+            expect((await ana.post(rescatar)).status).toBe(409);
           },
         ),
     ],
@@ -160,7 +209,9 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
       2,
       () =>
         con(sinPagar, 'añadir', async (venta) => {
-          venta.total = (await ana.anadir(venta.id, { producto_id: carta.cola.id })).total;
+          const { total } = await ana.anadir(venta.id, { producto_id: carta.cola.id });
+          if (!deVoz.has(venta)) expect(total).toBe(venta.total + carta.cola.precio);
+          venta.total = total;
         }),
     ],
     [
@@ -186,7 +237,8 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
           if (tipo === 'delivery' || estado === 'entregado' || conPartes.has(venta)) return;
           const entrega = { direccion: 'Calle Mayor 5', nombre: 'Carmen' };
           const { total } = await ana.lograr('POST', `/api/pedidos/${venta.id}/mover-a-delivery`, entrega);
-          if (venta.pagada) expect(total).toBe(venta.total);
+          const bolsa = venta.pagada || tipo === 'recogida' ? 0 : BOLSA;
+          if (!deVoz.has(venta)) expect(total).toBe(venta.total + bolsa);
           venta.total = total;
         }),
     ],
@@ -245,7 +297,7 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
         con(facturada, 'anular la factura', async (venta) => {
           const devolucion = uno(['salida_caja', 'registrada', null], azar);
           await hacer('anular', { id: await vigenteDe(venta) }, { motivo: 'Error', devolucion });
-          libro.anularFactura(venta, devolucion === 'salida_caja');
+          libro.anularFactura(venta, devolucion === 'salida_caja' ? PRINCIPAL : null);
         }),
     ],
     [
@@ -261,7 +313,7 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
       3,
       () =>
         con(
-          (venta) => !venta.fuera && !enLaCalle(venta) && venta.partes.every(({ repartidor }) => !repartidor),
+          (venta) => !venta.fuera && !enLaCalle(venta),
           'salir',
           async (venta) => {
             if ((await ana.pedido(venta.id)).tipo !== 'delivery') return;
@@ -269,6 +321,29 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
             await ana.ponerEstado(venta.id, 'listo');
             await sacar(venta.id, repartidor);
             repartidorDe.set(venta, repartidor);
+          },
+        ),
+    ],
+    [
+      1,
+      () =>
+        con(
+          (venta) => enLaCalle(venta) && sinPagar(venta),
+          'entregar sin cobrar',
+          ({ id }) => ana.ponerEstado(id, 'entregado'),
+        ),
+    ],
+    [
+      2,
+      () =>
+        con(
+          (venta) => enLaCalle(venta) && sinPagar(venta),
+          'cobrar en la puerta',
+          async (venta) => {
+            const importe = debe(venta);
+            const cobro = { cobro_id: diario.length, pedido_id: venta.id, importe: importe / 100 };
+            expect((await central.avisar('/api/cobros/efectivo/notify', cobro)).status).toBe(200);
+            cobrar(venta, { metodo: 'efectivo', importe, caja: PRINCIPAL });
           },
         ),
     ],
@@ -282,7 +357,9 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
         if (!suyas.length) return;
         diario.push(`vuelve el repartidor ${repartidor}`);
         await ana.lograr('POST', `${REPARTIDORES}/${repartidor}/vuelta`);
-        for (const venta of suyas.filter(sinPagar)) libro.cobrar(venta, 'efectivo', debe(venta), repartidor);
+        for (const venta of suyas.filter(sinPagar)) {
+          cobrar(venta, { metodo: 'efectivo', importe: debe(venta), caja: PRINCIPAL });
+        }
       },
     ],
     [
@@ -307,7 +384,7 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
           'rechazar',
           async (venta) => {
             await ana.lograr('POST', `/api/cartaweb/pedidos/${venta.id}/rechazar`);
-            venta.facturado = null;
+            if (propias) venta.facturado = null;
             libro.retirar(venta, 'cancelada');
           },
         ),
@@ -316,13 +393,10 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
       2,
       async () => {
         const importe = entre(1, 5000);
-        if (azar() < 0.5) {
-          await ana.meter(importe);
-          libro.mover(importe);
-        } else {
-          await ana.sacar(importe);
-          libro.mover(-importe);
-        }
+        const { quien, caja } = enCaja();
+        const entra = azar() < 0.5;
+        await (entra ? quien.meter(importe) : quien.sacar(importe));
+        libro.cajon(caja).efectivo += entra ? importe : -importe;
       },
     ],
   ];
@@ -331,12 +405,39 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
       ? (facturaDe.get(venta) as number)
       : (await leer(`pedido/${venta.id}`)).vigente.id;
 
-  async function comprobar(): Promise<void> {
-    const cierre = crearCierre(local.db, { efectivoContado: 0 });
-    const { efectivo, tarjeta } = libro.periodo;
+  /** What was invoiced outside, each sale once; a record's VAT and bases add up to it. */
+  function facturadoFuera(): number[] {
+    if (factura === 'el proveedor') {
+      return hacienda.llamadas.map(({ cuerpo }) =>
+        JSON.parse(cuerpo).items.reduce(
+          (suma: number, linea: { total_amount: number }) => suma + Math.round(linea.total_amount * 100),
+          0,
+        ),
+      );
+    }
+    return registros().map(({ xml_firmado, importe_total }) => {
+      const partes = xml_firmado.matchAll(/<sf:(?:BaseImponibleOimporteNoSujeto|CuotaRepercutida)>(.*?)</g);
+      const suma = [...partes].reduce((total, [, importe]) => total + Math.round(Number(importe) * 100), 0);
+      expect(suma).toBe(importe_total);
+      return importe_total;
+    });
+  }
+
+  async function comprobar(caja: string): Promise<void> {
+    diario.push(`cierre de ${caja}`);
+    const cierre = crearCierre(local.db, { caja, efectivoContado: 0 });
+    const { efectivo, tarjeta } = libro.cajon(caja);
     expect([cierre.efectivo_esperado, cierre.ventas_tarjeta]).toEqual([efectivo, tarjeta]);
-    libro.cerrar();
-    for (const venta of libro.ventas.filter(({ fuera, pagada: cobrada }) => cobrada && fuera !== 'borrada')) {
+    libro.cerrar(caja);
+    for (const venta of libro.ventas) if (venta.partes.length) conCierre.add(venta);
+    if (!propias) {
+      const facturado = libro.ventas.flatMap(({ facturado: importe }) => importe ?? []);
+      expect(facturadoFuera().sort()).toEqual(facturado.sort());
+      expect(local.db.sql.all`SELECT id FROM fact_facturas`).toEqual([]);
+    }
+    for (const venta of propias
+      ? libro.ventas.filter(({ fuera, pagada: cobrada }) => cobrada && fuera !== 'borrada')
+      : []) {
       const { facturas } = await leer(`pedido/${venta.id}`);
       const vigentes = facturas.filter(({ estado }: { estado: string }) => estado === 'emitida');
       const totales = vigentes.map(({ total }: { total: number }) => total);
@@ -366,8 +467,10 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
       // The date is a day ahead when the till is closed, and is put right afterwards.
       const adelantado = cierre > 0 && azar() < 0.4;
       if (adelantado) avanzar(DIA);
-      diario.push(adelantado ? 'cierre adelantado' : 'cierre');
-      await comprobar();
+      diario.push(adelantado ? 'con la fecha adelantada' : 'con su fecha');
+      // A till that was never closed counts its business day alone.
+      const abierta = cierre > 0 ? entre(0, 3) : cajas.length;
+      for (const caja of cajas.filter((_, n) => n !== abierta)) await comprobar(caja);
       if (adelantado) avanzar(-DIA);
     }
   } catch (error) {

@@ -11,13 +11,14 @@ export const PASADA_MS = 12_000;
 export let tienda: TiendaWeb;
 export let reloj: RelojDePrueba;
 
-export function abrirConTienda(): void {
+/** `abrir` sets the scene beneath it. */
+export function abrirConTienda(abrir: typeof abrirEnCadaPrueba = abrirEnCadaPrueba): void {
   const opciones: Partial<OpcionesServidor> = {};
   beforeEach(() => {
     reloj = crearRelojDePrueba();
     opciones.relojDeCartaWeb = reloj;
   });
-  abrirEnCadaPrueba(opciones);
+  abrir(opciones);
   beforeEach(async () => {
     // The first pass finds the link off; from here on one falls due at the end of each interval.
     await reloj.avanzar(3000);

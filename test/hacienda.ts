@@ -82,7 +82,7 @@ export function abrirConHacienda(opciones: Partial<OpcionesServidor> = {}): void
     hacienda = { llamadas, contestar: (...dadas) => void previstas.push(...dadas) };
     cerrar = () => servidor.close().closeAllConnections();
   });
-  abrirEnCadaPrueba({ ...opciones, salidaFiscal: costuras });
+  abrirEnCadaPrueba(Object.assign(opciones, { salidaFiscal: costuras }));
   afterEach(() => cerrar());
 }
 
