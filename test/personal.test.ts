@@ -48,6 +48,17 @@ test('the owner switches the users on from this PC only, and administers them', 
   expect((await luis.get('/api/usuarios/yo')).status).toBe(401);
 });
 
+test('users without an owner, as older versions could leave them, lock nobody out', async () => {
+  local.db.sql
+    .run`INSERT INTO usuarios (uuid, nombre, rol, pin_hash) VALUES ('u-1', 'Intruso', 'cocina', 'x')`;
+  const nadie = local.persona('nadie');
+  expect((await nadie.get('/api/usuarios/lista')).cuerpo).toEqual({ requiere: false, usuarios: [] });
+  expect((await nadie.get('/api/config')).status).toBe(200);
+  const eva = await activarUsuarios(local);
+  expect((await nadie.get('/api/config')).status).toBe(401);
+  expect((await eva.delete('/api/usuarios/1')).cuerpo).toMatchObject({ nombre: 'Intruso', activo: false });
+});
+
 test('waiters and their codes: the supervisor PIN guards the codes, the clock is open to all', async () => {
   const eva = await activarUsuarios(local);
   const pantalla = await local.pantalla();

@@ -1,4 +1,4 @@
-// The people who log in. While none is active the point of sale asks nobody who they are.
+// The people who log in. While no owner is among them the point of sale asks nobody who they are.
 import { randomUUID } from 'node:crypto';
 import { colapsar } from '../../../comun/nombres.ts';
 import { compararNombres } from '../../../comun/orden.ts';
@@ -60,7 +60,7 @@ export function crearUsuario(
       INSERT INTO usuarios (uuid, nombre, rol, pin_hash, password_hash, activo, repartidor_id)
       VALUES (${randomUUID()}, ${nombre}, ${rol}, ${hashSecreto(String(pin))}, ${passwordHash},
         ${activo ? 1 : 0}, ${repartidor})`;
-    exigirDuenoActivo(db);
+    if (activo) exigirAlgunDueno(db);
     return detallar(obtener(db, lastInsertRowid));
   });
   avisarPin(db, usuario, pin, onPin);
@@ -92,7 +92,7 @@ export function actualizarUsuario(
         fallos = 0, bloqueado_hasta = 0, fallos_password = 0, bloqueado_password_hasta = 0,
         updated_at = datetime('now')
       WHERE id = ${id}`;
-    if (activo && !antes.activo) exigirDuenoActivo(db);
+    if (activo && !antes.activo) exigirAlgunDueno(db);
     if (!activo || !sinValor(cambios.pin) || !sinValor(cambios.password) || rol !== antes.rol)
       db.sql.run`DELETE FROM sesiones_usuario WHERE usuario_id = ${id}`;
     return detallar(obtener(db, id));
@@ -112,14 +112,16 @@ export function crearPrimerDueno(
   return crearUsuario(db, { nombre, pin, password, rol: 'dueno' }, gancho);
 }
 
+/** Users without an owner, which older versions allowed, would lock everybody out of the settings for good. */
 export const hayUsuarios = (db: Base): boolean =>
-  db.sql.get`SELECT 1 FROM usuarios WHERE activo = 1 LIMIT 1` !== undefined;
+  db.sql.get`SELECT 1 FROM usuarios WHERE rol = 'dueno' AND activo = 1` !== undefined;
 
 export function listaPublica(db: Base): ListaDeUsuarios {
+  if (!hayUsuarios(db)) return { requiere: false, usuarios: [] };
   const usuarios = db.sql.all<Usuario>`SELECT id, nombre, rol FROM usuarios WHERE activo = 1`.sort((a, b) =>
     compararNombres(a.nombre, b.nombre),
   );
-  return { requiere: usuarios.length > 0, usuarios };
+  return { requiere: true, usuarios };
 }
 
 export const listarAdmin = (db: Base): UsuarioDetallado[] =>
@@ -193,10 +195,8 @@ function exigirOtroDueno(db: Base, id: number): void {
     throw fallo('Tiene que haber al menos un dueño activo', 409);
 }
 
-/** Users without an owner would lock everybody out of the settings for good. */
-function exigirDuenoActivo(db: Base): void {
-  if (hayUsuarios(db) && !db.sql.get`SELECT 1 FROM usuarios WHERE rol = 'dueno' AND activo = 1`)
-    throw fallo('El primer usuario tiene que ser un dueño', 409);
+function exigirAlgunDueno(db: Base): void {
+  if (!hayUsuarios(db)) throw fallo('El primer usuario tiene que ser un dueño', 409);
 }
 
 /** Also of whoever has had such a role: he may get it back, and must not log in with the PIN of then. */

@@ -2,6 +2,7 @@ import { LockOpen, Plus } from 'lucide-react';
 import { useState } from 'react';
 import type { UsuarioDetallado } from '../../../../comun/tipos/usuario.ts';
 import { Boton } from '../../../components/Boton.tsx';
+import { esModoTerminal } from '../../../utils/servidor/baseApi.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { etiquetaRol } from '../../../utils/sesion/textosPersonal.ts';
@@ -14,7 +15,7 @@ import { type Editado, ModalUsuario } from './ModalUsuario.tsx';
 const CON_USUARIOS =
   'Cada persona entra con su PIN de 4 números. Cada pedido, cobro y anulación queda a nombre de quien lo hizo. Informes, anulaciones, descuentos y ajustes son solo del dueño y piden su contraseña.';
 const SIN_USUARIOS =
-  'Sin usuarios la aplicación funciona como siempre. Crea al dueño para activarlos: después cada PC pedirá el PIN al entrar.';
+  'Sin usuarios la aplicación funciona como siempre. Crea al dueño en el PC principal para activarlos: después cada PC pedirá el PIN al entrar.';
 
 export function SeccionUsuarios() {
   const [editado, ponerEditado] = useState<Editado>();
@@ -23,7 +24,7 @@ export function SeccionUsuarios() {
     pausa: editado !== undefined,
   });
   const guardado = usarGuardado();
-  const hayActivos = usuarios.datos?.some(({ activo }) => activo);
+  const activados = usuarios.datos?.some(({ rol, activo }) => activo && rol === 'dueno');
 
   const alternar = ({ id, activo }: UsuarioDetallado) =>
     guardado.guardar(() => clienteApi.actualizarUsuario(id, { activo: !activo }).then(usuarios.recargar));
@@ -35,9 +36,9 @@ export function SeccionUsuarios() {
   }
 
   return (
-    <Bloque titulo="Usuarios y PIN" ayuda={usuarios.datos && (hayActivos ? CON_USUARIOS : SIN_USUARIOS)}>
+    <Bloque titulo="Usuarios y PIN" ayuda={usuarios.datos && (activados ? CON_USUARIOS : SIN_USUARIOS)}>
       <Carga de={usuarios} />
-      {hayActivos && (
+      {activados && (
         <Filas>
           {usuarios.datos?.map((usuario) => (
             <Fila
@@ -59,8 +60,12 @@ export function SeccionUsuarios() {
       )}
       {usuarios.datos && (
         <Linea>
-          <Boton icono={Plus} onClick={() => ponerEditado(hayActivos ? 'nuevo' : 'primer-dueno')}>
-            {hayActivos ? 'Añadir usuario' : 'Crear el dueño y activar usuarios'}
+          <Boton
+            icono={Plus}
+            disabled={!activados && esModoTerminal()}
+            onClick={() => ponerEditado(activados ? 'nuevo' : 'primer-dueno')}
+          >
+            {activados ? 'Añadir usuario' : 'Crear el dueño y activar usuarios'}
           </Boton>
         </Linea>
       )}
@@ -76,7 +81,7 @@ export function SeccionUsuarios() {
       ) : (
         <Mensajes de={guardado} />
       )}
-      {hayActivos && <BloqueFichajes />}
+      {activados && <BloqueFichajes />}
     </Bloque>
   );
 }
