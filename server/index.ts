@@ -21,6 +21,7 @@ import type { OpcionesServidor, Restauracion, Servidor } from './montaje/servido
 import { usarCifrado } from './services/config/configService.ts';
 import { aplicarValoresDeFabrica } from './services/config/valoresDeFabrica.ts';
 import { anotarPuertoPropio, esPaginaAjena, esPeticionLocal } from './services/equipos/origenPeticion.ts';
+import { esImagen } from './services/pantallaCliente/imagenes.ts';
 import { attachSockets } from './sockets/index.ts';
 import type { ServidorIo } from './utils/io.ts';
 import { intentar } from './utils/segundoPlano.ts';
@@ -49,11 +50,16 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   const http = createServer(app);
   const io: ServidorIo = new Server(http, {
     cors: { origin: true },
-    // Nobody sends more than the acknowledgement of a print job, and a packet is parsed before its token is seen.
-    maxHttpBufferSize: 100_000,
+    // Nobody sends more than a list of printers, and a packet is parsed before its token is seen.
+    maxHttpBufferSize: 20_000,
     allowRequest: (req, responder) => responder(null, !esPaginaAjena(req)),
   });
   io.engine.on('connection', (conexion) => {
+    let entradas = 0;
+    conexion.on('data', (datos: unknown) => {
+      // A screen comes in once. Thousands of tries fit in one packet, and each would be judged.
+      if (String(datos).startsWith('0') && ++entradas > 1) conexion.close(true);
+    });
     // Without this the rest of a packet that is too large would still be read.
     conexion.on(
       'close',
@@ -69,10 +75,11 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   attachSockets(io, db);
 
   app.use(soloRutasExactas, cors, crearMiddlewareDispositivo(), leerCuerpo);
-  app.use(
-    '/uploads',
-    express.static(uploadsDir, { setHeaders: (res) => res.setHeader('X-Content-Type-Options', 'nosniff') }),
-  );
+  const fotos = express.static(uploadsDir, {
+    setHeaders: (res) => res.setHeader('X-Content-Type-Options', 'nosniff'),
+  });
+  // Anybody may ask, and the folder of the copies can be set to this one.
+  app.use('/uploads', (req, res, next) => (esImagen(req.path) ? fotos(req, res, next) : next()));
   app.use(sesionUsuario);
   app.use(crearIdempotencia());
   app.use(avisoDeCarta);

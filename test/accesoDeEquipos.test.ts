@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { esRutaPublica } from '../server/middleware/dispositivoToken.ts';
 import { setConfig } from '../server/services/config/configService.ts';
@@ -43,6 +45,7 @@ test('the network is trusted until a token or a terminal exists; then each devic
 test('on an open network a stranger sells, but neither reads a secret nor says where the link leads', async () => {
   setConfig(local.db, 'redsys_secret_key', 'la-clave', { secret: true });
   setConfig(local.db, 'local_nombre', 'Casa Pepa');
+  writeFileSync(join(local.carpeta, 'uploads', 'pos.db'), 'una copia');
   await ana.lograr('POST', '/api/gestion-ajustes/generar');
   const movil = local.persona('móvil', DESDE_LA_RED);
   const valor = { valor: 'ajeno' };
@@ -52,6 +55,7 @@ test('on an open network a stranger sells, but neither reads a secret nor says w
     [200, 'PUT', '/api/configuracion/local_nombre', valor],
     [201, 'POST', '/api/clientes', { nombre: 'Eva' }],
     [413, 'POST', '/api/clientes', { nombre: 'Eva', relleno: 'x'.repeat(2 ** 20) }],
+    [404, 'GET', '/uploads/pos.db'],
     [403, 'GET', '/api/config/redsys_secret_key/valor'],
     [403, 'GET', '/api/config/gestion_clave_hash/valor'],
     [403, 'GET', '/api/gestion-ajustes/clave'],
@@ -60,9 +64,12 @@ test('on an open network a stranger sells, but neither reads a secret nor says w
     [403, 'PUT', '/api/configuracion/%74unel_master_host', valor],
     [403, 'PUT', '/api/configuracion/slave_token', valor],
     [403, 'PUT', '/api/configuracion/panel_url', valor],
+    [403, 'PUT', '/api/configuracion/backup_carpeta', valor],
+    [403, 'PUT', '/api/config/redsys_merchant_code', valor],
     [403, 'PUT', '/api/config/twilio_url', valor],
     [403, 'PUT', '/api/configuracion/actualizaciones_url', valor],
     [403, 'POST', '/api/tunel/enrolar', { paquete: {} }],
+    [403, 'POST', '/api/supervisores/supervisor', { pin: '6666' }],
   ];
   for (const [estado, metodo, ruta, cuerpo] of casos)
     expect([(await movil.pedir(metodo, ruta, cuerpo)).status, metodo, ruta]).toEqual([estado, metodo, ruta]);
@@ -93,14 +100,17 @@ test('only this PC changes the device token, and what it no longer lets in is cu
 });
 
 test.each([
-  ['without the token', '40'],
-  ['with a packet that would stall the tills', `40${JSON.stringify('x'.repeat(200_000))}`],
-])('a connection %s is closed', async (_caso, paquete) => {
-  generarTokenDispositivos(local.db);
+  ['without the token', true, ['40']],
+  ['with a packet that would stall the tills', false, [`40${JSON.stringify('x'.repeat(50_000))}`]],
+  ['that comes in more than once', false, ['40', '40/otra,', '40/otra,']],
+])('a connection %s is closed', async (_caso, conToken, paquetes) => {
+  if (conToken) generarTokenDispositivos(local.db);
   const direccion = `${local.url.replace('http', 'ws')}/socket.io/?EIO=4&transport=websocket`;
   const conexion = new WebSocket(direccion, { headers: DESDE_LA_RED });
   const fin = new Promise((listo) => conexion.addEventListener('close', listo));
-  conexion.addEventListener('open', () => conexion.send(paquete));
+  conexion.addEventListener('open', () => {
+    for (const paquete of paquetes) conexion.send(paquete);
+  });
   await fin;
 });
 

@@ -1,11 +1,13 @@
 // Reads a request's body, once its caller is known to be welcome, and refuses what no route could work with.
-import express, { type RequestHandler } from 'express';
+import express, { type ErrorRequestHandler, type RequestHandler } from 'express';
 import { fallo } from '../utils/fallo.ts';
 import { estaBajo } from '../utils/rutas.ts';
 import { esRutaPublica } from './dispositivoToken.ts';
 import { esDeLaCasa } from './sesionUsuario.ts';
 
 const MAX_PROFUNDIDAD = 40;
+const DEMASIADO_LARGO =
+  'Esto pesa demasiado para enviarlo desde este dispositivo: hazlo en el PC principal o en un terminal.';
 
 declare global {
   namespace Express {
@@ -38,7 +40,10 @@ function esManejable(valor: unknown, profundidad: number): boolean {
   return Object.values(valor).every((dentro) => esManejable(dentro, profundidad + 1));
 }
 
-const deDesconocidos = express.Router().use(leerJson('1mb'));
+const demasiadoLargo: ErrorRequestHandler = (error, _req, _res, next) =>
+  next(error.type === 'entity.too.large' ? fallo(DEMASIADO_LARGO, 413) : error);
+
+const deDesconocidos = express.Router().use(leerJson('1mb'), demasiadoLargo);
 /** A whole menu has to fit. */
 export const deLaCasa = express.Router().use(leerJson('25mb'));
 

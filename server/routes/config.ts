@@ -17,8 +17,12 @@ const SIN_CONSULTA = [PROTEGIDA, 'cartaweb_token', K.claveMaster, K.claveMasterH
 const HASHES_DE_CLAVES: string[] = [K.claveHash, K.claveMasterHash];
 /** One chooses the code that every PC of the restaurant will run; the other, who comes in. */
 const DE_ESTE_EQUIPO = [CLAVE_SERVIDOR, CLAVE_TOKEN];
-/** They say where the link, secrets or customers who pay are sent, which code runs, or who manages from outside. */
-const DECIDE_EL_RUMBO = /^(tunel_|slave_|relevo_|gestion_)|_url$|^(url_publica|github_token|version_fijada)$/;
+/**
+ * They say where the link, the copies, secrets or customers' money are sent, which code runs, or who manages from
+ * outside.
+ */
+const DECIDE_EL_RUMBO =
+  /^(tunel_|slave_|relevo_|gestion_|redsys_)|_url$|^(url_publica|backup_carpeta|github_token|version_fijada)$/;
 
 export const configRouter = crearRouter();
 

@@ -1,6 +1,13 @@
 import type { Request } from 'express';
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { estado, ponerPin, ponerSupervisor, quitarPin } from '../services/personal/supervisorService.ts';
+import { exigirDeLaCasa } from '../middleware/sesionUsuario.ts';
+import {
+  estado,
+  ponerPin,
+  ponerSupervisor,
+  quitarPin,
+  tienePin,
+} from '../services/personal/supervisorService.ts';
 
 const pinDe = (req: Request) => req.get('X-Pin-Supervisor');
 
@@ -11,6 +18,8 @@ supervisoresRouter.get('/', (req, res) => {
 });
 
 supervisoresRouter.post('/supervisor', async (req, res) => {
+  // Whoever sets the first one decides who may change it, and nothing here takes it away.
+  if (!tienePin(baseDe(req), 'supervisor')) exigirDeLaCasa(req);
   res.json(await ponerSupervisor(baseDe(req), req.body?.pin, pinDe(req)));
 });
 
