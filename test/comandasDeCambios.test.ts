@@ -2,6 +2,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { reintentarImpresiones } from '../server/jobs/retryImpresiones.ts';
+import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { opcion } from './carta.ts';
 import { type CartaDeCocinas, listo, mirarPapeles, montarCocinas } from './cocinas.ts';
@@ -82,6 +83,57 @@ test('what does not come out is told and stays marked until a person prints just
     'PIZZAS PEDIDO MODIFICADO 1 Pizza carbonara (Mediana) 1 Pizza carbonara ANULADO (Grande) sigue, sigue 3 Hamburguesa',
     'PLANCHA AÑADIDO 2 Hamburguesa',
   ]);
+  expect(await marcado(id)).toBe(false);
+});
+
+test('whoever sends an order reads which kitchen did not get it; the retries tell nobody', async () => {
+  imprenta.impresoras(['Horno']);
+  const pantalla = await local.pantalla();
+  const { id, numero_dia } = await ana.crearPedido({
+    items: [{ producto_id: carta.burger.id }, unaPizza('Grande')],
+  });
+  await local.todoHecho();
+  await reintentarImpresiones(local.db, local.servidor.io, null);
+  await ana.lograr('DELETE', `/api/pedidos/${id}`);
+  await pantalla.espera('pedido:eliminado');
+  const errores = [{ destino: 'Plancha', impresora: 'Plancha', error: expect.stringContaining('Plancha') }];
+  expect(pantalla.eventos.filter(({ nombre }) => nombre === 'impresion:anadido_error')).toMatchObject([
+    { datos: { pedido_id: id, numero_dia, errores, equipo: 'principal' } },
+  ]);
+});
+
+test('the bar reads each addition to an account once, whatever a kitchen still lacks', async () => {
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+  imprenta.impresoras(['Tickets']);
+  const { id } = await ana.crearPedido({ evento: 'cumpleanos', evento_nombre: 'Lola', items: [] });
+  const anadir = (producto_id: number) =>
+    ana.lograr('POST', `/api/pedidos/${id}/anadir`, { items: [{ producto_id }] });
+  await anadir(carta.burger.id);
+  expect(await salio()).toEqual(['BARRA AÑADIDO A LA CUENTA 1 Hamburguesa']);
+  imprenta.impresoras(['Tickets', 'Plancha']);
+  await Promise.all([anadir(carta.cola.id), anadir(carta.cola.id)]);
+  expect(await salio()).toEqual([
+    'BARRA AÑADIDO A LA CUENTA 1 Cocacola',
+    'BARRA AÑADIDO A LA CUENTA 1 Cocacola',
+    'PLANCHA AÑADIDO A LA CUENTA 1 Hamburguesa',
+  ]);
+});
+
+test('another copy that fails does not keep a void from its kitchen, and comes out later', async () => {
+  const { id, items } = await ana.crearPedido({
+    mesa_numero: '4',
+    items: [{ producto_id: carta.burger.id }, { producto_id: carta.burger.id, notas: 'sin queso' }],
+  });
+  await salio();
+  imprenta.impresoras([]);
+  await ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_cocinas: true });
+  imprenta.impresoras(['Plancha']);
+  await quitar(id, items[0]?.id);
+  await listo(id);
+  expect(await salio()).toEqual(['PLANCHA PEDIDO MODIFICADO 1 Hamburguesa QUESO 1 Hamburguesa ANULADO']);
+  expect(await marcado(id)).toBe(true);
+  await reintentarImpresiones(local.db, local.servidor.io, null);
+  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa QUESO 1 Hamburguesa ANULADO']);
   expect(await marcado(id)).toBe(false);
 });
 

@@ -205,6 +205,8 @@ export interface ImpresionCocina {
   estado: EstadoEnvio;
   intentos: number;
   ultimo_error: string | null;
+  /** The kitchen has its ticket: what has not come out is another copy, asked for by hand. */
+  repetida?: true;
 }
 
 /** The latest ready notice to the customer. */

@@ -582,6 +582,7 @@ CREATE TABLE IF NOT EXISTS impresiones_cocina (
   intentos INTEGER NOT NULL DEFAULT 0,
   ultimo_error TEXT,
   impresora_nombre TEXT,
+  repetida INTEGER NOT NULL DEFAULT 0,
   created_at TEXT NOT NULL DEFAULT (datetime('now')),
   updated_at TEXT NOT NULL DEFAULT (datetime('now')),
   UNIQUE (pedido_id, cocina)

@@ -9,6 +9,7 @@ import { ponerConsumoPersonal } from '../services/pedidos/consumoPersonal.ts';
 import { invitarLinea, regaloQueCrece } from '../services/pedidos/invitaciones.ts';
 import { rescatarItemAnulado } from '../services/pedidos/lineasAnuladas.ts';
 import {
+  type Anadido,
   actualizarCantidadItem,
   actualizarNotasItem,
   actualizarNotaUnidad,
@@ -38,7 +39,7 @@ pedidosLineasRouter.post('/:id/items', (req, res) => {
   const linea = { ...req.body, canal: canalDePeticion(req, 'barra') };
   const pedido = agregarItem(baseDe(req), idDe(req), linea);
   responderPedido(req, res, pedido, 201);
-  imprimirAnadido(req, pedido);
+  imprimirAnadido(req, pedido, [pedido.anadido]);
 });
 
 pedidosLineasRouter.post('/:id/anadir', (req, res) => {
@@ -46,13 +47,17 @@ pedidosLineasRouter.post('/:id/anadir', (req, res) => {
   const canal = canalDePeticion(req, 'barra');
   const { pedido, anadidos } = anadirALaCuenta(baseDe(req), idDe(req), { items, extras, alergias, canal });
   responderPedido(req, res, pedido, 201);
-  if (anadidos.length) imprimirAnadido(req, pedido);
+  if (anadidos.length) imprimirAnadido(req, pedido, anadidos);
 });
 
 /** Open accounts and waiters' orders print what was added at once; the others wait for «Listo». */
-function imprimirAnadido(req: Request, { id, evento, origen }: PedidoCompleto): void {
+function imprimirAnadido(
+  req: Request,
+  { id, evento, origen }: PedidoCompleto,
+  anadidos: readonly Anadido[],
+): void {
   if (!evento && (origen !== 'camarero' || req.body?.diferir_impresion === true)) return;
-  const opciones = evento ? { soloCocinas: false, titulo: 'AÑADIDO A LA CUENTA' } : undefined;
+  const opciones = evento ? { paraLaBarra: anadidos, titulo: 'AÑADIDO A LA CUENTA' } : undefined;
   enSegundoPlano('impresion-anadidos', () => imprimirPendientes(baseDe(req), ioDe(req), id, opciones));
 }
 

@@ -1,12 +1,6 @@
 // What kitchens are told after an order's tickets went out: added units and voided lines. A failure is announced to
 // the device that asked; nobody tries again by itself, and the order stays marked until what is missing is printed.
-import {
-  type AnadidoNoImpreso,
-  BARRA,
-  type Cocina,
-  type ErrorDeImpresion,
-  type IdCocina,
-} from '../../../comun/tipos/cocina.ts';
+import { BARRA, type Cocina, type ErrorDeImpresion, type IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
@@ -15,11 +9,13 @@ import { nombreLocal } from '../config/datosLocal.ts';
 import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
 import { comandaPorLlegar } from '../impresion/momentosImpresion.ts';
 import { getPolitica } from '../impresion/politicaImpresion.ts';
+import type { Anadido } from '../pedidos/lineasPedido.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import { COCINAS, getCocinas } from './cocinasService.ts';
 import { construirComandaCocina, type PedidoDeComanda } from './comandaCocina.ts';
 import {
+  anunciarErrores,
   debeComanda,
   enTurno,
   imprimirEnCocina,
@@ -27,6 +23,7 @@ import {
   yaImpresa,
 } from './impresionCocinas.ts';
 import {
+  anotarAnulada,
   anotarComanda,
   anotarUnidades,
   anuladasEnPapel,
@@ -39,8 +36,8 @@ import {
 } from './papelDeCocinas.ts';
 
 interface OpcionesDeAnadido {
-  /** No ticket for the bar, and each kitchen gets only what is its own. */
-  soloCocinas?: boolean;
+  /** What was added just now: the bar gets it all, and each kitchen also what is not its own. */
+  paraLaBarra?: readonly Anadido[];
   titulo?: string;
   /** Off when the kitchens that lack the order itself have just been tried. */
   conComandas?: boolean;
@@ -69,10 +66,13 @@ export const imprimirPendientes = (
 ): Promise<Impreso> =>
   trasElAnterior(db, pedidoId, async () => {
     const pedido = getPedidoCompleto(db, pedidoId);
-    const pendientes = pedido?.items.filter(({ pendiente_cocina }) => pendiente_cocina > 0) ?? [];
-    if (!pedido || !seCocina(pedido) || !pendientes.length) return { errores: [], lineas: 0 };
-    const anadidas = loAnadido(pedido);
-    const deCocina = repartir(anadidas, pedido.tipo);
+    if (!pedido || !seCocina(pedido)) return { errores: [], lineas: 0 };
+    const pendientes = pedido.items.filter(({ pendiente_cocina }) => pendiente_cocina > 0);
+    const recientes = loAnadido(pedido, ({ id }) =>
+      (opciones.paraLaBarra ?? []).reduce((n, una) => n + (una.linea_id === id ? una.cantidad : 0), 0),
+    );
+    if (!pendientes.length && !recientes.length) return { errores: [], lineas: 0 };
+    const deCocina = repartir(loAnadido(pedido), pedido.tipo);
     const esperan = new Set<number>();
     for (const id of COCINAS.filter(
       (una) => faltaComanda(pedido, una) && comandaPorLlegar(db, pedido, una),
@@ -86,9 +86,7 @@ export const imprimirPendientes = (
       if (esperan.has(linea.id) || deAlguna.has(linea.id)) continue;
       anotarUnidades(db, linea, { impresas: linea.pendiente_cocina });
     }
-    const errores = anadidas.length
-      ? await imprimirAnadidos(db, io, pedido, anadidas, { deCocina, cocinas }, opciones)
-      : [];
+    const errores = await imprimirAnadidos(db, io, pedido, { deCocina, cocinas, recientes }, opciones);
     return terminar(db, io, pedidoId, { errores, lineas: pendientes.length - esperan.size });
   });
 
@@ -96,26 +94,32 @@ async function imprimirAnadidos(
   db: Base,
   io: ServidorIo,
   pedido: PedidoCompleto,
-  anadidas: LineaAnadida[],
-  { deCocina, cocinas }: { deCocina: Map<IdCocina, LineaAnadida[]>; cocinas: Cocina[] },
-  { soloCocinas = true, titulo = 'AÑADIDO', conComandas = true }: OpcionesDeAnadido,
+  {
+    deCocina,
+    cocinas,
+    recientes,
+  }: { deCocina: Map<IdCocina, LineaAnadida[]>; cocinas: Cocina[]; recientes: LineaAnadida[] },
+  { titulo = 'AÑADIDO', conComandas = true }: OpcionesDeAnadido,
 ): Promise<ErrorDeImpresion[]> {
   const conLineas = (items: LineaAnadida[]): PedidoDeComanda => ({ ...pedido, items, items_anulados: [] });
   const opciones = { titulo, fecha: new Date() };
   // A kitchen that still lacks the order itself gets it whole, with these lines in it.
-  const sinPedido: Cocina[] = [];
+  const sinPedido: IdCocina[] = [];
   const errores = await Promise.all([
-    ...(soloCocinas ? [] : [imprimirEnBarra(db, io, conLineas(anadidas), opciones)]),
+    ...(recientes.length ? [imprimirEnBarra(db, io, conLineas(recientes), opciones)] : []),
     ...cocinas.map((cocina) =>
       recogerError(cocina.nombre, cocina.impresora, () =>
         enTurno(db, pedido.id, cocina.id, async () => {
           if (debeComanda(db, pedido.id, cocina.id)) {
-            sinPedido.push(cocina);
+            sinPedido.push(cocina.id);
             return;
           }
           const suyas = lasQueQuedan(db, pedido.id, deCocina.get(cocina.id) ?? []);
           if (!suyas.length) return;
-          await imprimirEnCocina(db, io, cocina, conLineas(soloCocinas ? suyas : anadidas), opciones);
+          const ajenas = recientes.filter(
+            (linea) => linea.cocina !== cocina.id && !suyas.some(({ id }) => id === linea.id),
+          );
+          await imprimirEnCocina(db, io, cocina, conLineas([...suyas, ...ajenas]), opciones);
           anotarAnadidas(db, pedido.id, cocina, suyas);
         }),
       ),
@@ -123,7 +127,7 @@ async function imprimirAnadidos(
   ]);
   return [
     ...errores.flat(),
-    ...(conComandas && sinPedido.length ? await imprimirComandas(db, io, pedido.id, sinPedido) : []),
+    ...(conComandas ? await intentarImprimirCocinas(db, io, pedido.id, { cocinas: sinPedido }) : []),
   ];
 }
 
@@ -156,28 +160,12 @@ export async function imprimirLoQueFalta(db: Base, io: ServidorIo, id: number): 
   const pedido = getPedidoCompleto(db, id);
   if (!pedido) return;
   const { cocinasCuando } = getPolitica(db, pedido.tipo);
-  const porImprimir = getCocinas(db).filter(
-    (cocina) =>
-      faltaComanda(pedido, cocina.id) &&
-      (cocinasCuando[cocina.id] !== 'no' || debeComanda(db, id, cocina.id)),
+  const cocinas = COCINAS.filter(
+    (una) => faltaComanda(pedido, una) && (cocinasCuando[una] !== 'no' || debeComanda(db, id, una)),
   );
-  anunciar(io, pedido, await imprimirComandas(db, io, id, porImprimir));
+  anunciarErrores(io, pedido, await intentarImprimirCocinas(db, io, id, { cocinas }));
   await imprimirPendientes(db, io, id, { conComandas: false });
   await imprimirAnulaciones(db, io, id);
-}
-
-async function imprimirComandas(
-  db: Base,
-  io: ServidorIo,
-  pedidoId: number,
-  cocinas: Cocina[],
-): Promise<ErrorDeImpresion[]> {
-  await intentarImprimirCocinas(db, io, pedidoId, { cocinas: cocinas.map(({ id }) => id) });
-  const filas = getPedidoCompleto(db, pedidoId)?.impresiones_cocina ?? [];
-  return cocinas.flatMap(({ id, nombre, impresora }) => {
-    const fila = filas.find(({ cocina }) => cocina === id);
-    return fila?.estado === 'error' ? [{ destino: nombre, impresora, error: fila.ultimo_error ?? '' }] : [];
-  });
 }
 
 async function imprimirEnBarra(
@@ -205,12 +193,7 @@ export const imprimirAnulaciones = (db: Base, io: ServidorIo, pedidoId: number):
     const pedido = getPedidoCompleto(db, pedidoId);
     const nuevas = new Set(pedido?.items_anulados.flatMap(({ id, impreso }) => (impreso ? [] : id)));
     if (!pedido || !seCocina(pedido) || !nuevas.size) return { errores: [], lineas: 0 };
-    const marcar = (ids: Iterable<number>, impreso: number) =>
-      db.sql.run`UPDATE items_anulados SET impreso = ${impreso}
-        WHERE id IN (SELECT value FROM json_each(${lista([...ids])}))`;
-    marcar(nuevas, 1);
-    const avisadas = new Set<number>();
-    const fallidas = new Set<number>();
+    const deAlguna = new Set<number>();
     const errores = await Promise.all(
       cocinasConImpresora(db, [...COCINAS]).map((cocina) =>
         recogerError(cocina.nombre, cocina.impresora, () =>
@@ -218,16 +201,18 @@ export const imprimirAnulaciones = (db: Base, io: ServidorIo, pedidoId: number):
             const ahora = getPedidoCompleto(db, pedidoId);
             const suyas = ahora ? anuladasEnPapel(ahora, cocina.id).filter(({ id }) => nuevas.has(id)) : [];
             if (!ahora || !suyas.length) return;
-            for (const { id } of suyas) fallidas.add(id);
+            for (const { id } of suyas) deAlguna.add(id);
             const loQueTiene = conUnidades(ahora, cocina.id, (linea) => enPapel(ahora, cocina.id, linea));
             const opciones = { titulo: 'PEDIDO MODIFICADO', conAnulados: true };
             await imprimirEnCocina(db, io, cocina, loQueTiene, opciones);
-            for (const { id } of suyas) avisadas.add(id);
+            for (const anulada of suyas) anotarAnulada(db, anulada, { avisada: true });
           }),
         ),
       ),
     );
-    marcar(fallidas.difference(avisadas), 0);
+    // Nobody has to be told of the others.
+    db.sql.run`UPDATE items_anulados SET impreso = 1
+      WHERE id IN (SELECT value FROM json_each(${lista([...nuevas.difference(deAlguna)])}))`;
     return terminar(db, io, pedidoId, { errores: errores.flat(), lineas: nuevas.size });
   });
 
@@ -236,13 +221,8 @@ function terminar(db: Base, io: ServidorIo, pedidoId: number, impreso: Impreso):
   const pedido = getPedidoCompleto(db, pedidoId);
   if (!pedido) return impreso;
   io.emit('pedido:actualizado', pedido);
-  anunciar(io, pedido, impreso.errores);
+  anunciarErrores(io, pedido, impreso.errores);
   return impreso;
-}
-
-function anunciar(io: ServidorIo, { id, numero_dia }: PedidoCompleto, errores: ErrorDeImpresion[]): void {
-  const aviso: AnadidoNoImpreso = { pedido_id: id, numero_dia, errores, equipo: equipoActual() };
-  if (errores.length) io.emit('impresion:anadido_error', aviso);
 }
 
 const cocinasConImpresora = (db: Base, ids: IdCocina[]): Cocina[] =>

@@ -1,6 +1,12 @@
 // The ticket of each kitchen for a whole order. Each kitchen has its own print row, so that a printer that
 // fails is tried again without repeating the others.
-import type { Cocina, EstadoComanda, IdCocina } from '../../../comun/tipos/cocina.ts';
+import type {
+  AnadidoNoImpreso,
+  Cocina,
+  ErrorDeImpresion,
+  EstadoComanda,
+  IdCocina,
+} from '../../../comun/tipos/cocina.ts';
 import type { ImpresionCocina, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
@@ -10,6 +16,7 @@ import { nombreLocal } from '../config/datosLocal.ts';
 import { crearDestino, imprimirEn, probarEn } from '../impresion/destinoImpresion.ts';
 import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { equipoActual } from '../personal/usuarioContexto.ts';
 import { exigirCocina, getCocinas } from './cocinasService.ts';
 import { construirComandaCocina, type OpcionesDeComanda, type PedidoDeComanda } from './comandaCocina.ts';
 import { anotarComanda, conUnidades, enPapel, faltaComanda } from './papelDeCocinas.ts';
@@ -22,15 +29,15 @@ interface OpcionesDeImpresion {
   cocinas?: readonly number[];
 }
 
-/** Settles when every kitchen has ended; a printer's failure stays in that kitchen's row. */
+/** Settles when every kitchen has ended. A printer's failure stays in that kitchen's row, and is returned. */
 export async function intentarImprimirCocinas(
   db: Base,
   io: ServidorIo,
   pedidoId: number,
   opciones: OpcionesDeImpresion = {},
-): Promise<void> {
+): Promise<ErrorDeImpresion[]> {
   const pedido = getPedidoCompleto(db, pedidoId);
-  if (!pedido) return;
+  if (!pedido) return [];
   const { forzar = false } = opciones;
   const copias = forzar ? 1 : getPolitica(db, pedido.tipo).cocinasCopias;
   const intentos = await Promise.all(
@@ -39,8 +46,19 @@ export async function intentarImprimirCocinas(
     ),
   );
   // The order may have been deleted while it printed.
-  const impreso = intentos.includes(true) && getPedidoCompleto(db, pedidoId);
+  const impreso = intentos.some(Boolean) && getPedidoCompleto(db, pedidoId);
   if (impreso) io.emit('pedido:actualizado', impreso);
+  return intentos.flatMap((errores) => errores ?? []);
+}
+
+/** To the device that asked: what its order lacks in the kitchens. */
+export function anunciarErrores(
+  io: ServidorIo,
+  { id, numero_dia }: Pick<PedidoCompleto, 'id' | 'numero_dia'>,
+  errores: ErrorDeImpresion[],
+): void {
+  const aviso: AnadidoNoImpreso = { pedido_id: id, numero_dia, errores, equipo: equipoActual() };
+  if (errores.length) io.emit('impresion:anadido_error', aviso);
 }
 
 /** The kitchens that have to print the order. Each has its row from here on, so the retries know of it. */
@@ -70,29 +88,33 @@ export function apuntarComandas(
 export const enTurno = <T>(db: Base, pedidoId: number, cocina: IdCocina, trabajo: () => Promise<T>) =>
   enFila(db, `comanda:${pedidoId}:${cocina}`, trabajo);
 
-/** False when there was nothing left to print. */
+/** Its failures; null when there was nothing left to print. */
 async function intentar(
   db: Base,
   io: ServidorIo,
   pedidoId: number,
   cocina: Cocina,
   { forzar, copias }: { forzar: boolean; copias: number },
-): Promise<boolean> {
-  if (!forzar && yaImpresa(db, pedidoId, cocina.id)) return false;
+): Promise<ErrorDeImpresion[] | null> {
+  if (!forzar && yaImpresa(db, pedidoId, cocina.id)) return null;
   const pedido = getPedidoCompleto(db, pedidoId);
-  if (!pedido) return false;
-  const { id, impresora } = cocina;
+  if (!pedido) return null;
+  const { id, nombre, impresora } = cocina;
   const loQueFalta = conUnidades(pedido, id, (linea) => linea.cantidad - enPapel(pedido, id, linea));
+  // A copy that was asked for by hand and failed is tried again as what it was.
+  const entera = forzar || pedido.impresiones_cocina.some((una) => una.cocina === id && una.repetida);
   try {
-    await imprimirEnCocina(db, io, cocina, forzar ? pedido : loQueFalta, { conAnulados: forzar }, copias);
+    await imprimirEnCocina(db, io, cocina, entera ? pedido : loQueFalta, { conAnulados: entera }, copias);
     // This ticket told everything: the units added until then need none of their own.
-    anotarComanda(db, cocina, pedido);
-  } catch (error) {
-    db.sql.run`UPDATE impresiones_cocina SET estado = 'error', intentos = intentos + 1,
-      ultimo_error = ${(error as Error).message}, impresora_nombre = ${impresora}, updated_at = datetime('now')
+    anotarComanda(db, cocina, pedido, { conAnulados: entera });
+    return [];
+  } catch (fallo) {
+    const error = (fallo as Error).message;
+    db.sql.run`UPDATE impresiones_cocina SET repetida = repetida OR estado = 'enviado', estado = 'error',
+      intentos = intentos + 1, ultimo_error = ${error}, impresora_nombre = ${impresora}, updated_at = datetime('now')
       WHERE pedido_id = ${pedidoId} AND cocina = ${id}`;
+    return [{ destino: nombre, impresora, error }];
   }
-  return true;
 }
 
 const estadoDeFila = (db: Base, pedidoId: number, cocina: IdCocina): ImpresionCocina['estado'] | undefined =>

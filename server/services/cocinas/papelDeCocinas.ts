@@ -20,8 +20,8 @@ type EnCocinas = Pick<
   'tipo' | 'items' | 'items_anulados' | 'cocinas' | 'impresiones_cocina' | 'cocina_retenida' | 'estado'
 >;
 
-const estadoEn = ({ impresiones_cocina }: Pick<EnCocinas, 'impresiones_cocina'>, id: IdCocina) =>
-  impresiones_cocina.find(({ cocina }) => cocina === id)?.estado;
+const impresionEn = ({ impresiones_cocina }: Pick<EnCocinas, 'impresiones_cocina'>, id: IdCocina) =>
+  impresiones_cocina.find(({ cocina }) => cocina === id);
 
 /** Units of a line, or of a voided one, that the kitchen has. */
 export function enPapel(
@@ -30,7 +30,10 @@ export function enPapel(
   { cantidad, pendiente_cocina, adelantado_cocina }: LineaPedido | LineaAnulada,
 ): number {
   const impresas = cantidad - pendiente_cocina;
-  return estadoEn(pedido, id) === 'enviado' ? impresas : Math.min(impresas, adelantado_cocina);
+  const impresion = impresionEn(pedido, id);
+  return impresion?.estado === 'enviado' || impresion?.repetida
+    ? impresas
+    : Math.min(impresas, adelantado_cocina);
 }
 
 /** What a paper that came out changes in one line, also when the line was voided while it printed. */
@@ -50,20 +53,46 @@ export function anotarUnidades(
       WHERE pedido_id = ${pedido_id} AND producto_id = ${producto_id} AND notas IS ${notas} AND impreso = 0)`;
 }
 
-/** The kitchen has on paper everything that `pedido` holds: from here on only what is added later waits. */
+/**
+ * The kitchen counts on `quedan` units of a voided line, or on none since it has been told; also when the line came
+ * back in the meantime.
+ */
+export function anotarAnulada(
+  db: Base,
+  { id, pedido_id, producto_id, notas }: LineaAnulada,
+  { quedan = 0, avisada = false }: { quedan?: number; avisada?: boolean },
+): void {
+  const { changes } = avisada
+    ? db.sql.run`UPDATE items_anulados SET impreso = 1 WHERE id = ${id}`
+    : db.sql.run`UPDATE items_anulados SET pendiente_cocina = cantidad - ${quedan}, adelantado_cocina = 0
+        WHERE id = ${id}`;
+  if (changes) return;
+  db.sql.run`UPDATE items_pedido SET pendiente_cocina = cantidad - ${quedan}, adelantado_cocina = 0
+    WHERE id = (SELECT max(id) FROM items_pedido
+      WHERE pedido_id = ${pedido_id} AND producto_id = ${producto_id} AND notas IS ${notas})`;
+}
+
+/**
+ * The kitchen has on paper everything that `pedido` holds: from here on only what is added later waits, and what
+ * was voided before it got there, or is shown there as voided.
+ */
 export function anotarComanda(
   db: Base,
   { id, impresora }: Cocina,
-  pedido: Pick<PedidoListado, 'id' | 'items'>,
+  pedido: EnCocinas & Pick<PedidoListado, 'id'>,
+  { conAnulados = false } = {},
 ): void {
   transaccion(db, () => {
     db.sql.run`INSERT INTO impresiones_cocina (pedido_id, cocina, estado, impresora_nombre)
       VALUES (${pedido.id}, ${id}, 'enviado', ${impresora})
       ON CONFLICT (pedido_id, cocina) DO UPDATE SET estado = 'enviado', ultimo_error = NULL,
-        impresora_nombre = excluded.impresora_nombre, updated_at = datetime('now')`;
+        impresora_nombre = excluded.impresora_nombre, repetida = 0, updated_at = datetime('now')`;
     for (const linea of pedido.items.filter(({ cocina }) => cocina === id)) {
       const { pendiente_cocina: impresas, adelantado_cocina } = linea;
       anotarUnidades(db, linea, { impresas, adelantadas: -adelantado_cocina });
+    }
+    for (const anulada of pedido.items_anulados.filter(({ cocina, impreso }) => cocina === id && !impreso)) {
+      anotarAnulada(db, anulada, { quedan: conAnulados ? 0 : enPapel(pedido, id, anulada) });
     }
   });
 }
@@ -83,7 +112,9 @@ export function conUnidades(
 
 /** The kitchen's own ticket still has something to bring. */
 export function faltaComanda(pedido: EnCocinas, id: IdCocina): boolean {
-  if (estadoEn(pedido, id) === 'enviado' || !pedido.cocinas.includes(id)) return false;
+  const impresion = impresionEn(pedido, id);
+  if (impresion?.estado === 'enviado' || !pedido.cocinas.includes(id)) return false;
+  if (impresion?.repetida) return true;
   const propias = pedido.items.filter((linea) => linea.cocina === id && !esInterna(linea));
   // Drinks ride along on the first ticket; they call for none of their own once there is one.
   const conPapel = pedido.impresiones_cocina.some(({ estado }) => estado === 'enviado');
@@ -96,12 +127,15 @@ export function faltaComanda(pedido: EnCocinas, id: IdCocina): boolean {
 export type LineaAnadida = LineaImpresa & Pick<LineaPedido, 'id' | 'pedido_id' | 'producto_id'>;
 
 /** The units added since, with the kitchen of their own alone: nothing is lent, so a drink stays at the bar. */
-export const loAnadido = ({ items }: Pick<EnCocinas, 'items'>): LineaAnadida[] =>
+export const loAnadido = (
+  { items }: Pick<EnCocinas, 'items'>,
+  unidades = (linea: LineaPedido) => linea.pendiente_cocina,
+): LineaAnadida[] =>
   items
-    .filter((linea) => linea.pendiente_cocina > 0 && !esInterna(linea))
+    .filter((linea) => unidades(linea) > 0 && !esInterna(linea))
     .map((linea) => ({
       ...linea,
-      cantidad: linea.pendiente_cocina,
+      cantidad: unidades(linea),
       cocina: linea.cocina_prestada ? null : linea.cocina,
       cocina_prestada: false,
     }));
@@ -149,7 +183,7 @@ export function marcarSinImprimir(
         anuladasEnPapel(pedido, id).some(({ impreso }) => !impreso) ||
         // Of a finished order only a ticket that failed is still owed.
         (faltaComanda(pedido, id) &&
-          (estadoEn(pedido, id) === 'error' ||
+          (impresionEn(pedido, id)?.estado === 'error' ||
             (pedido.estado !== 'entregado' && politicaDe(pedido.tipo).cocinasCuando[id] !== 'no'))),
     );
   }

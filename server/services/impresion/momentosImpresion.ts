@@ -8,8 +8,9 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { ESTADOS_PRE_SALIDA } from '../../../comun/tipos/reparto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
-import { apuntarComandas, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
+import { anunciarErrores, apuntarComandas, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { equipoActual } from '../personal/usuarioContexto.ts';
 import { datosTicketCliente } from './datosTicketCliente.ts';
 import { apuntarTicket, getImpresion, intentarImprimir } from './impresionService.ts';
 import { cocinasEn, esDeApp, getPolitica, type PoliticaImpresion, tocaTicket } from './politicaImpresion.ts';
@@ -139,11 +140,13 @@ async function imprimirApuntado(
   try {
     const cocinas = db.sql.all<{ cocina: number }>`SELECT cocina FROM impresiones_cocina
       WHERE pedido_id = ${pedidoId} AND estado = 'pendiente'`.map(({ cocina }) => cocina);
-    await Promise.all([
+    const [errores] = await Promise.all([
+      cocinas.length ? intentarImprimirCocinas(db, io, pedidoId, { cocinas }) : [],
       getImpresion(db, pedidoId)?.estado === 'pendiente' &&
         intentarImprimir(db, io, pedidoId, port, { soloPendiente }),
-      cocinas.length && intentarImprimirCocinas(db, io, pedidoId, { cocinas }),
     ]);
+    const pedido = errores.length && equipoActual() && getPedidoCompleto(db, pedidoId);
+    if (pedido) anunciarErrores(io, pedido, errores);
   } catch (error) {
     console.error(`[impresion] no se pudo imprimir ${que}:`, error);
   }

@@ -11,7 +11,7 @@ import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { motivoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
 import { precioDeCarta, recalcularTotal } from './consumoPersonal.ts';
-import { insertarLinea, type LineaPorGuardar, sumarAIgual } from './lineaNueva.ts';
+import { insertarLinea, type LineaPorGuardar, separarUnidades, sumarAIgual } from './lineaNueva.ts';
 import { obtenerItem } from './lineasPedido.ts';
 
 /** Gives units of a line away, or takes the gift back without a `tipo`. Stock stays: a gift is consumed too. */
@@ -74,10 +74,7 @@ function regalar(db: Base, linea: FilaLinea, tipo: unknown, cantidad: unknown): 
       WHERE id = ${linea.id}`;
     return;
   }
-  db.sql.run`UPDATE items_pedido SET cantidad = cantidad - ${unidades} WHERE id = ${linea.id}`;
-  // The units that leave are the ones their kitchen has not printed, as when a line shrinks.
-  const pendiente_cocina = Math.min(unidades, linea.pendiente_cocina);
-  insertarLinea(db, linea.pedido_id, { ...regalo, cantidad: unidades, pendiente_cocina });
+  insertarLinea(db, linea.pedido_id, regalada(separarUnidades(db, linea, unidades), tipo));
 }
 
 function quitarInvitacion(db: Base, linea: FilaLinea): void {

@@ -66,16 +66,25 @@ export function valorarLinea(
   };
 }
 
-/** Adds the units to a line of the order that says, costs and was worth the same; false when there is none. */
-export function sumarAIgual(db: Base, pedidoId: number, linea: LineaPorGuardar): boolean {
-  const { changes } = db.sql.run`UPDATE items_pedido SET cantidad = cantidad + ${linea.cantidad},
-      pendiente_cocina = pendiente_cocina + ${linea.pendiente_cocina ?? 0}
+/** Adds the units to a line of the order that says, costs and was worth the same: its id, if there is one. */
+export const sumarAIgual = (db: Base, pedidoId: number, linea: LineaPorGuardar): number | undefined =>
+  db.sql.get<{ id: number }>`UPDATE items_pedido SET cantidad = cantidad + ${linea.cantidad},
+      pendiente_cocina = pendiente_cocina + ${linea.pendiente_cocina ?? 0},
+      adelantado_cocina = min(adelantado_cocina, cantidad - pendiente_cocina) + ${linea.adelantado_cocina ?? 0}
     WHERE id = (SELECT id FROM items_pedido WHERE pedido_id = ${pedidoId} AND producto_id = ${linea.producto_id}
       AND coalesce(precio_sin_dto, precio_unitario) = ${precioDeCarta(linea)}
       AND invitacion_tipo IS ${linea.invitacion_tipo ?? null} AND precio_original IS ${linea.precio_original ?? null}
       AND coalesce(notas, '') = ${linea.notas ?? ''}
-      ORDER BY id LIMIT 1)`;
-  return changes > 0;
+      ORDER BY id LIMIT 1) RETURNING id`?.id;
+
+/** Takes units off a line for one of their own, first those that their kitchen does not have. */
+export function separarUnidades<L extends FilaLinea>(db: Base, linea: L, unidades: number): L {
+  const pendiente_cocina = Math.min(unidades, linea.pendiente_cocina);
+  const impresasQueQuedan = linea.cantidad - linea.pendiente_cocina - (unidades - pendiente_cocina);
+  const adelantado_cocina = Math.max(0, linea.adelantado_cocina - impresasQueQuedan);
+  db.sql.run`UPDATE items_pedido SET cantidad = cantidad - ${unidades},
+    adelantado_cocina = adelantado_cocina - ${adelantado_cocina} WHERE id = ${linea.id}`;
+  return { ...linea, cantidad: unidades, pendiente_cocina, adelantado_cocina };
 }
 
 export const insertarLinea = (db: Base, pedidoId: number, linea: LineaPorGuardar): number =>

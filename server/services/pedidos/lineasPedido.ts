@@ -21,6 +21,7 @@ import {
   leerCantidad,
   leerLineas,
   productoPedible,
+  separarUnidades,
   sumarAIgual,
   valorarLinea,
 } from './lineaNueva.ts';
@@ -29,7 +30,10 @@ import { getPedidoCompleto } from './pedidoCompleto.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 
 /** What a call added, for whoever prints just that. */
-type Anadido = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'notas' | 'detalle_json'>;
+export type Anadido = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'notas' | 'detalle_json'> & {
+  /** The line that has them now. */
+  linea_id: number;
+};
 
 /** The order's state does not matter, as long as it is not paid. No JSON of the order shows its `anadido`. */
 export function agregarItem(
@@ -95,9 +99,9 @@ function anadirLinea(db: Base, pedidoId: number, pedida: LineaPedida, canal: Can
   const { producto_id, cantidad, detalle_json } = valorada;
   const notas = valorada.notas?.trim() || null;
   const linea = { ...valorada, notas, pendiente_cocina: cantidad };
-  if (!sumarAIgual(db, pedidoId, linea)) insertarLinea(db, pedidoId, linea);
+  const linea_id = sumarAIgual(db, pedidoId, linea) ?? insertarLinea(db, pedidoId, linea);
   moverStockDeLinea(db, linea, -cantidad);
-  return { producto_id, cantidad, notas, detalle_json };
+  return { producto_id, cantidad, notas, detalle_json, linea_id };
 }
 
 /** 0 or less takes the line off. */
@@ -146,7 +150,8 @@ function ponerCantidad(db: Base, linea: FilaLinea, nueva: number): void {
   const cambio = nueva - linea.cantidad;
   // Raising is adding: the new units wait for their kitchen. When lowering, a trigger drops those first.
   db.sql.run`UPDATE items_pedido SET cantidad = ${nueva},
-    pendiente_cocina = pendiente_cocina + ${Math.max(cambio, 0)} WHERE id = ${linea.id}`;
+    pendiente_cocina = pendiente_cocina + ${Math.max(cambio, 0)},
+    adelantado_cocina = min(adelantado_cocina, ${nueva}) WHERE id = ${linea.id}`;
   moverStockDeLinea(db, linea, -cambio);
   recalcularTotal(db, linea.pedido_id);
 }
@@ -173,10 +178,7 @@ export function actualizarNotaUnidad(
     if (linea.cantidad === 1) return ponerNota(db, linea.id, nota);
     exigirSinCobros(db, linea.pedido_id, 'separar unidades de una línea');
     if (nota === (linea.notas || null)) return;
-    // An unprinted unit is the one that leaves, with its place in the kitchen's queue.
-    const pendiente_cocina = linea.pendiente_cocina > 0 ? 1 : 0;
-    const unidad = { ...linea, cantidad: 1, notas: nota, pendiente_cocina };
-    db.sql.run`UPDATE items_pedido SET cantidad = cantidad - 1 WHERE id = ${linea.id}`;
+    const unidad = { ...separarUnidades(db, linea, 1), notas: nota };
     if (!sumarAIgual(db, linea.pedido_id, unidad)) insertarLinea(db, linea.pedido_id, unidad);
   });
 }

@@ -60,8 +60,8 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
   const facturas = facturasDePedidos(db, ids);
   const webs = datosWebDePedidos(db, ids);
   const deCocina = agrupar(
-    db.sql.all<ImpresionCocina & { pedido_id: number }>`
-      SELECT pedido_id, cocina, estado, intentos, ultimo_error FROM impresiones_cocina
+    db.sql.all<Omit<ImpresionCocina, 'repetida'> & { pedido_id: number; repetida: number }>`
+      SELECT pedido_id, cocina, estado, intentos, ultimo_error, repetida FROM impresiones_cocina
       WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY cocina`,
   );
 
@@ -101,7 +101,10 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
       cocinas: [] as number[],
       web: webs.get(fila.id) ?? null,
       camarero_nombre: null,
-      impresiones_cocina: (deCocina.get(fila.id) ?? []).map(({ pedido_id: _, ...impresa }) => impresa),
+      impresiones_cocina: (deCocina.get(fila.id) ?? []).map(({ pedido_id: _, repetida, ...impresa }) => ({
+        ...impresa,
+        ...(repetida ? { repetida: true as const } : {}),
+      })),
       comanda_sin_imprimir: false,
     };
   });
