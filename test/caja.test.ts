@@ -193,10 +193,12 @@ test('the drawer opens with a pulse alone, and an opening that fails is on recor
     ['manual', 0],
   ]);
   await ana.cobrar(await colas(ana, 1));
-  expect(await ana.lograr('GET', '/api/caja/movimientos?tipo=apertura&limite=1')).toMatchObject({
-    aperturas: [aperturas[0]],
-    faltan: 4,
-  });
+  for (const dias of ['', '&desde=2020-01-01&hasta=2099-12-31']) {
+    expect(await ana.lograr('GET', `/api/caja/movimientos?tipo=apertura&limite=1${dias}`)).toMatchObject({
+      aperturas: [aperturas[0]],
+      faltan: 4,
+    });
+  }
 });
 
 test('a day without a close-out shows its own money: each part of a bill on the day it was paid', async () => {

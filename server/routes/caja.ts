@@ -12,7 +12,9 @@ import {
   crearMovimiento,
   eliminarMovimiento,
   indicado,
+  invitacionesEntre,
   listarCierres,
+  movimientosEntre,
   obtenerDia,
   obtenerMovimiento,
   obtenerPendiente,
@@ -78,10 +80,14 @@ cajaRouter.get('/pendiente', (req, res) => {
   res.json(obtenerPendiente(baseDe(req), unaCajaDePeticion(req)));
 });
 
+/** A day is read at once. More days go to the reader thread, where others may come first. */
+const sonVariosDias = ({ query: { desde, hasta } }: Request): boolean => !!hasta && hasta !== desde;
+
 cajaRouter.get('/', async (req, res) => {
   const { desde, hasta } = req.query;
-  const caja = cajaDePeticion(req, TODAS);
-  enviarCuerpo(res, await lectorDe(req).cuerpo('cierres', { desde, hasta, caja }));
+  const filtros = { desde, hasta, caja: cajaDePeticion(req, TODAS) };
+  if (sonVariosDias(req)) enviarCuerpo(res, await lectorDe(req).cuerpo('cierres', filtros));
+  else res.json(listarCierres(baseDe(req), filtros));
 });
 
 cajaRouter.get('/dia', (req, res) => {
@@ -91,13 +97,15 @@ cajaRouter.get('/dia', (req, res) => {
 cajaRouter.get('/movimientos', async (req, res) => {
   const { desde, hasta, tipo, limite } = req.query;
   const filtros = { desde, hasta, tipo, caja: cajaDePeticion(req), tope: topeDe(limite) };
-  enviarCuerpo(res, await lectorDe(req).cuerpo('movimientosEntre', filtros));
+  if (sonVariosDias(req)) enviarCuerpo(res, await lectorDe(req).cuerpo('movimientosEntre', filtros));
+  else res.json(movimientosEntre(baseDe(req), filtros));
 });
 
 cajaRouter.get('/invitaciones', async (req, res) => {
   const { desde, hasta } = req.query;
-  const caja = cajaDePeticion(req);
-  enviarCuerpo(res, await lectorDe(req).cuerpo('invitacionesEntre', { desde, hasta, caja }));
+  const filtros = { desde, hasta, caja: cajaDePeticion(req) };
+  if (sonVariosDias(req)) enviarCuerpo(res, await lectorDe(req).cuerpo('invitacionesEntre', filtros));
+  else res.json(invitacionesEntre(baseDe(req), filtros));
 });
 
 cajaRouter.get('/cierres.csv', (req, res) => {

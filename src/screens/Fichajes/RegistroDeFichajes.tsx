@@ -88,10 +88,13 @@ function Consulta({ camareros }: PropsDeRegistro) {
 const Horas = ({ camareros, minutos_total }: ResumenDeHoras) => (
   <ul className={piezas.cabeza} aria-label="Horas trabajadas">
     {camareros.map((horas) => (
-      <li key={horas.camarero_id} className={estilos.horas} title={textoTurnos(horas)}>
+      <li key={horas.camarero_id} className={estilos.horas}>
         <b>{horas.nombre}</b> {duracionMinutos(horas.minutos)}
-        {horas.en_curso && ' · en curso'}
-        {horas.sin_salida > 0 && <b className={estilos.sinSalida}> · sin salida</b>}
+        <small className={horas.sin_salida > 0 ? estilos.sinSalida : undefined}>
+          {' · '}
+          {textoTurnos(horas)}
+          {horas.en_curso && ' · en curso'}
+        </small>
       </li>
     ))}
     {camareros.length > 1 && (
