@@ -54,6 +54,15 @@ test.each<[string, Cambio[], number[]]>([
     [1, 1],
   ],
   [
+    'a treat of free price stands alone',
+    [
+      anadirLibre(cana, 'Hielo', 100),
+      enPrimera((id) => invitarLinea(id, 'invitacion')),
+      anadirLibre(cana, 'Hielo', 100),
+    ],
+    [1, 1],
+  ],
+  [
     'the same choices in another order',
     [
       anadirConOpciones(cana, menu({ ids: [2, 1], extras: [huevo, pan] })),

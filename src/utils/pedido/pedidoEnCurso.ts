@@ -100,13 +100,13 @@ export const pedidoEnBlanco = (pedido: PedidoEnCurso): boolean =>
 
 type Cambio = (pedido: PedidoEnCurso) => PedidoEnCurso;
 
-/** One more of the line that `igual` finds; without one, a new line. */
+/** One more of the line that `igual` finds; without one, a new line. A treat never grows by it. */
 function sumar(
   igual: (linea: LineaEnCurso) => boolean,
   nueva: Omit<LineaEnCurso, 'lineaId' | 'cantidad'>,
 ): Cambio {
   return (pedido) => {
-    const linea = pedido.items.find(igual);
+    const linea = pedido.items.find((una) => una.invitacion === nueva.invitacion && igual(una));
     if (linea) return cambiarLinea(linea.lineaId, { cantidad: linea.cantidad + 1 })(pedido);
     return { ...pedido, items: [...pedido.items, { lineaId: idAleatorio(), cantidad: 1, ...nueva }] };
   };
@@ -114,7 +114,7 @@ function sumar(
 
 /** A product without choices. */
 export const anadirProducto = (producto: ProductoCompleto): Cambio =>
-  sumar((linea) => linea.producto.id === producto.id && !linea.nota && !linea.menu && !linea.invitacion, {
+  sumar((linea) => linea.producto.id === producto.id && !linea.nota && !linea.menu, {
     producto,
     nota: '',
   });
@@ -133,7 +133,6 @@ export function anadirConOpciones(producto: ProductoCompleto, menu: EleccionDeMe
       linea.producto.id === producto.id &&
       linea.menu !== undefined &&
       linea.nota === nota &&
-      linea.invitacion === menu.invitacion &&
       claveDeEleccion(linea.menu) === claveDeEleccion(menu),
     { producto, nota, menu, ...(menu.invitacion && { invitacion: menu.invitacion }) },
   );
