@@ -29,6 +29,8 @@ describe('names', () => {
     ['Mitad-Barbacoa', 'mitad-barbacoa', 'mitad barbacoa', 'barbacoa'],
     ['Pizza 1/2 barbacoa', 'pizza 1/2 barbacoa', 'pizza mitad barbacoa', 'pizza mitad barbacoa'],
     ['1/2', '1/2', 'mitad', 'mitad'],
+    ['Media ración', 'media racion', 'mitad racion', 'mitad racion'],
+    ['Mediana', 'mediana', 'mediana', 'mediana'],
   ])('a voice that says %j means %j, or else %j, or else %j', (texto, ...claves) =>
     expect(clavesDeOpcion(texto)).toEqual(claves),
   );

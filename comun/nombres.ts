@@ -18,17 +18,18 @@ export const clave = (valor: unknown): string =>
       .toLowerCase(),
   );
 
+/** «½», «1/2», «medio» and «media» as whole words of a name key are the same half. */
+export const conMitades = (claveDada: string): string =>
+  claveDada.replace(/(?<![\p{L}\p{N}_])(?:½|1\/2|medi[ao]s?)(?![\p{L}\p{N}_])/gu, 'mitad');
+
 /**
  * Keys for option texts that people say or write, the strictest first: «½ Ración» is «½ ración» before it is
- * «1/2 ración», and that before it is «Ración».
+ * «1/2 ración» or «media ración», and that before it is «Ración». «Media ración» is never a whole one.
  */
 export function clavesDeOpcion(valor: unknown): [exacta: string, conMitad: string, sinMitad: string] {
-  const conMitad = colapsar(
-    clave(texto(valor).replaceAll('½', '1/2'))
-      .replace(/(?<![\p{L}\p{N}_])1\/2(?![\p{L}\p{N}_])/gu, 'mitad')
-      .replace(/[^a-z0-9 ]+/g, ' '),
-  );
-  return [clave(valor), conMitad, conMitad.replace(/^mitad /, '')];
+  const exacta = clave(valor);
+  const conMitad = colapsar(conMitades(exacta).replace(/[^a-z0-9 ]+/g, ' '));
+  return [exacta, conMitad, /^\W*medi[ao]s? /.test(exacta) ? conMitad : conMitad.replace(/^mitad /, '')];
 }
 
 /** An ingredient or extra never holds a comma: the note of a line separates its parts with commas. */

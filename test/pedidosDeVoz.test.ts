@@ -126,11 +126,14 @@ describe('the outside agent', () => {
     await ana.lograr('PUT', `/api/categorias/${retirada}`, { nombre: 'De antes', activo: false });
     for (const nombre of [
       ...['Tarta de limonada', 'Limonada-Fresa', 'Ensaladas de la casa', 'Tosta de ensaladilla'],
-      ...['Croqueta', 'Café con leche', 'Menú de café'],
+      ...['Croqueta', 'Café con leche', 'Menú de café', '1/2 tomate relleno'],
     ]) {
       anadir(nombre, 300);
     }
-    const nombres = ['fresa', 'Ensalada de la casa', 'croqueta', 'cafe', 'ensalada'];
+    const nombres = [
+      ...['fresa', 'Ensalada de la casa', 'croqueta', 'cafe', 'ensalada'],
+      'medios tomates rellenos',
+    ];
     const { items } = await pedir({ items: nombres.map((nombre) => item(nombre)) });
     expect(items.map(({ producto_nombre, precio_unitario }) => [producto_nombre, precio_unitario])).toEqual([
       ['Limonada-Fresa', 300],
@@ -138,6 +141,7 @@ describe('the outside agent', () => {
       ['Croqueta', 300],
       ['Café con leche', 300],
       ['Ensaladas de la casa', 300],
+      ['1/2 tomate relleno', 300],
     ]);
     expect((await mandar({ items: [item('limon')] })).status).toBe(400);
   });
@@ -371,6 +375,11 @@ describe('the own voice', () => {
       { producto: 'margarita (poco hecha)' },
       { producto: 'Bravas', notas: '½ ración, 12' },
       { producto: 'Bravas (ración)', modificaciones: [], notas: '6', extra: 'alioli' },
+      {
+        producto: 'Bravas (media ración)',
+        modificaciones: ['Media ración', '12'],
+        notas: '12, alioli, alioli',
+      },
     ];
     const { pedido_id } = await registrar({ modalidad: 'mesa', pedido });
     expect(lineasDe(await ana.pedido(pedido_id))).toEqual([
@@ -378,6 +387,7 @@ describe('the own voice', () => {
       ['Margarita', 1, 950, 'poco hecha'],
       ['Bravas', 1, 650, '1/2 ración, 12'],
       ['Bravas', 1, 600, 'Ración, 6, alioli'],
+      ['Bravas', 1, 650, '1/2 ración, 12, alioli, alioli'],
     ]);
   });
 

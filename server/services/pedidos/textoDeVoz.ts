@@ -1,5 +1,7 @@
 // Voice agents should send plain texts, but send objects and lists with names of their own. What cannot be read
 // is an empty text or no dish; only a text that is too long for any order fails.
+import { clave } from '../../../comun/nombres.ts';
+import { partesDeNota } from '../../../comun/notas.ts';
 import { exigirLargo } from '../../utils/entradas.ts';
 import { esRegistro } from '../../utils/json.ts';
 
@@ -94,9 +96,23 @@ export function camposDeLinea(objeto: Objeto, profundidad = 0): CamposDeLinea | 
   return {
     producto: extraerTexto(producto),
     cantidad: primerNumero(objeto, CLAVES_CANTIDAD) || 1,
-    modificacion: [...new Set(modificaciones)].filter(Boolean).join(', '),
+    modificacion: juntarNotas(modificaciones),
     precioUnitario: precio === null ? null : Math.round(precio * 100),
   };
+}
+
+/** What several notes say is said once, or an extra would be charged for each; «jamón, jamón» in one stays double. */
+export function juntarNotas(notas: readonly string[]): string {
+  const juntas: string[] = [];
+  for (const nota of notas) {
+    const yaDichas = juntas.map(clave);
+    for (const parte of partesDeNota(nota)) {
+      const lugar = yaDichas.indexOf(clave(parte));
+      if (lugar < 0) juntas.push(parte);
+      else yaDichas.splice(lugar, 1);
+    }
+  }
+  return juntas.join(', ');
 }
 
 /** Any comma but that of «1,5 L». */

@@ -1,5 +1,5 @@
 // The products of a menu as an agent's words are matched against them.
-import { clave } from '../../../comun/nombres.ts';
+import { clave, conMitades } from '../../../comun/nombres.ts';
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { productosDelCanal } from '../catalogo/canalesService.ts';
@@ -19,8 +19,8 @@ export const productosParaEstimar = (db: Base, canal: Canal): ProductoNombrable[
     .filter(({ norm }) => norm)
     .sort((a, b) => b.norm.length - a.norm.length);
 
-/** Plain lower-case words between single blanks: «Pan-Tumaca» gives «pan tumaca». */
+/** Plain lower-case words between single blanks: «Pan-Tumaca» gives «pan tumaca», and «½ Pollo» «mitad pollo». */
 export const sinAcentos = (texto: string): string =>
-  clave(texto)
+  conMitades(clave(texto))
     .replace(/[^a-z0-9]+/g, ' ')
     .trim();

@@ -3,7 +3,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { esRegistro } from '../../utils/json.ts';
 import { separarOpcionesDeNotas } from '../catalogo/notaDeVoz.ts';
 import type { LineaPedida } from '../pedidos/lineaNueva.ts';
-import { camposDeLinea } from '../pedidos/textoDeVoz.ts';
+import { camposDeLinea, juntarNotas } from '../pedidos/textoDeVoz.ts';
 import { type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
 
 /** All or nothing: null leaves the whole order a free text. */
@@ -20,11 +20,8 @@ export function convertirPedidoEnItems(
     const elegido = productoConNota(catalogo, campos.producto);
     if (!elegido) return null;
     const { producto, nota } = elegido;
-    const { selecciones, resto } = separarOpcionesDeNotas(
-      db,
-      producto.id,
-      [nota, campos.modificacion].filter(Boolean).join(', '),
-    );
+    const notas = juntarNotas([nota, campos.modificacion]);
+    const { selecciones, resto } = separarOpcionesDeNotas(db, producto.id, notas);
     items.push({
       producto_id: producto.id,
       cantidad: campos.cantidad > 0 ? campos.cantidad : 1,

@@ -120,8 +120,9 @@ function resolverItem(db: Base, pedida: unknown, canal: Canal): LineaDeAgente {
 }
 
 /**
- * A whole name goes before part of one, which must be whole words: «Croqueta» finds «Croquetas de jamón». The
- * channel only orders the candidates: a product outside it is found, and then refused by its name.
+ * A whole name goes before part of one, which must be whole words: «Croqueta» finds «Croquetas de jamón». Only then
+ * may «Cañas» be «Caña». The channel only orders the candidates: a product outside it is found, and then refused by
+ * its name.
  */
 function productoLlamado(db: Base, nombre: string, canal: Canal): number {
   if (!nombre) throw fallo('cada item debe indicar producto_id o producto_nombre', 400);
@@ -137,11 +138,14 @@ function productoLlamado(db: Base, nombre: string, canal: Canal): number {
     productos.find((uno) => uno.nombre.toLowerCase() === nombre.toLowerCase()) ??
     (dicho
       ? (productos.find((uno) => sinAcentos(uno.nombre) === dicho) ??
-        productos.find((uno) => palabras.test(sinAcentos(uno.nombre))))
+        productos.find((uno) => palabras.test(sinAcentos(uno.nombre))) ??
+        productos.find((uno) => sinPlurales(uno.nombre) === sinPlurales(nombre)))
       : undefined);
   if (!producto) throw fallo(`no encuentro en la carta un producto llamado "${nombre}"`, 400);
   return producto.id;
 }
+
+const sinPlurales = (nombre: string): string => sinAcentos(nombre).replace(/(?<=\w\w)e?s?(?= |$)/g, '');
 
 /** Hidden callers come as «anonymous»: what has no digits is no number, and the next source may have one. */
 function telefonoDe(cuerpo: Registro, opciones: OpcionesDeEntrada): string | undefined {
