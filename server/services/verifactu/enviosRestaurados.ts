@@ -52,9 +52,10 @@ const comoQuedo = (anterior: Base, { id, pedido_id, created_at }: EnvioSinConfir
       EXISTS (SELECT 1 FROM fact_facturas WHERE pedido_id = f.pedido_id) AS propia
     FROM facturas f WHERE id = ${id} AND pedido_id = ${pedido_id} AND created_at = ${created_at}`;
 
-function darPorEnviada(db: Base, { id, pedido_id, referencia_externa, url_pdf }: FilaEnvio, anterior: Base) {
+function darPorEnviada(db: Base, enviada: FilaEnvio, anterior: Base): void {
+  const { id, pedido_id, referencia_externa, url_pdf, updated_at } = enviada;
   db.sql.run`UPDATE facturas SET estado = 'enviado', referencia_externa = ${referencia_externa},
-    url_pdf = ${url_pdf}, en_duda = 0, updated_at = datetime('now') WHERE id = ${id}`;
+    url_pdf = ${url_pdf}, en_duda = 0, updated_at = ${updated_at} WHERE id = ${id}`;
   const lineas = anterior.sql.all<LineaPedido>`SELECT * FROM items_pedido WHERE pedido_id = ${pedido_id}`;
   guardarIvaFacturado(db, lineas);
 }
