@@ -94,6 +94,14 @@ test('mirror products sell from their source and share its sold-out state, also 
   vender(espejo.id, 2);
   expect(movimientos(`p${cola.id}`).at(-1)).toMatchObject({ tipo: 'venta', cantidad: -2, stock_despues: 0 });
   expect(await articulo(`p${espejo.id}`)).toMatchObject({ stock: null, agotado: true, agotado_auto: true });
+  const nuevo = crearProducto(local.db, { ...espejo, nombre: 'Cola (web)' });
+  const suelto = await ana.lograr('POST', `/api/productos/${espejo.id}/clonar`);
+  expect([nuevo.disponible, suelto.disponible]).toEqual([0, 1]);
+  const atado = await ana.lograr('PUT', `/api/productos/${suelto.id}`, { descuenta_de: cola.id });
+  expect(atado.disponible).toBe(0);
+  expect(await ana.lograr('PUT', `/api/productos/${suelto.id}`, { descuenta_de: null })).toMatchObject({
+    disponible: 1,
+  });
   await articulo(`p${cola.id}`, { stock: 6 });
   expect(await articulo(`p${espejo.id}`)).toMatchObject({ agotado: false });
   // One that is gone stays gone: options that stood for it would be offered again.

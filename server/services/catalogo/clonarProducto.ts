@@ -6,6 +6,7 @@ import { nombreDeCopia, sinMarcaDeCopia } from '../../../comun/nombres.ts';
 import type { Producto, ProductoCompleto, ProductoCopiado } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { evaluarAuto } from '../stock/stockService.ts';
 import { leerProducto, productoCompleto } from './productoCompleto.ts';
 
 type Canales = Pick<
@@ -131,6 +132,7 @@ function duplicar(
   db.sql.run`INSERT INTO producto_alergenos (producto_id, alergeno)
     SELECT ${id}, alergeno FROM producto_alergenos WHERE producto_id = ${origen.id}`;
   copiarGrupos(db, origen.id, id);
+  if (origen.descuenta_de !== null) evaluarAuto(db, `p${id}`);
   return id;
 }
 

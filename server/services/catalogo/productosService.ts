@@ -3,7 +3,7 @@ import type { Producto, ProductoCompleto } from '../../../comun/tipos/producto.t
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { estaSinGestion } from '../stock/sinInventarioService.ts';
-import { alCambiarStockProducto, ponerAgotado } from '../stock/stockService.ts';
+import { alCambiarStockProducto, evaluarAuto, ponerAgotado } from '../stock/stockService.ts';
 import { guardarAlergenos, normalizarAlergenos } from './alergenosService.ts';
 import {
   COLUMNAS,
@@ -45,6 +45,7 @@ export function crearProducto(db: Base, cuerpo: Cuerpo): ProductoCompleto {
   return transaccion(db, () => {
     const id = Number(db.prepare(ALTA).run(soloColumnas(valores)).lastInsertRowid);
     guardarListas(db, id, cuerpo);
+    if (valores.descuenta_de !== null) evaluarAuto(db, `p${id}`);
     return productoCompleto(db, id) as ProductoCompleto;
   });
 }
@@ -61,6 +62,7 @@ export function actualizarProducto(db: Base, id: number, cuerpo: Cuerpo): Produc
     // By hand, as with the switch of its card: it wins over what its stock says.
     if (valores.disponible !== actual.disponible)
       ponerAgotado(db, `p${actual.id}`, !valores.disponible, false);
+    if (valores.descuenta_de !== actual.descuenta_de) evaluarAuto(db, `p${actual.id}`);
     guardarListas(db, actual.id, cuerpo);
     return productoCompleto(db, actual.id) as ProductoCompleto;
   });
