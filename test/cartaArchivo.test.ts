@@ -401,6 +401,24 @@ describe('the file of all menus', () => {
     ).toEqual([...['Bravas', 'Nachos', 'Ensaladilla', 'Tortilla']]);
   });
 
+  it('with positions in some parts keeps them in the others', async () => {
+    const tapa = (nombre: string, resto = {}) => ({ nombre, precio: 1, ...resto });
+    const contenido = todas({
+      local: archivo({
+        ...familia('Tapas', tapa('Bravas', { orden: 20 }), tapa('Tortilla', { orden: 10 })),
+        orden: 5,
+      }),
+      kiosko: archivo(familia('Tapas', tapa('Tortilla'), tapa('Nachos'), tapa('Bravas'))),
+    });
+    await importar(contenido);
+    expect(await importar(contenido)).toMatchObject({ aplicada: false, hayCambios: false, copia: null });
+    const { categorias } = exportarCarta(local.db);
+    expect(categorias.find(({ nombre }) => nombre === 'Tapas')).toMatchObject({
+      orden: 5,
+      productos: [{ nombre: 'Tortilla' }, { nombre: 'Nachos' }, { nombre: 'Bravas' }],
+    });
+  });
+
   it.each([
     [todas({ barra: {} }, 2), undefined, ['version', 'cartas.barra']],
     [todas({}), undefined, ['cartas']],

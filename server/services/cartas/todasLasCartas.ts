@@ -136,21 +136,19 @@ function cartasDelArchivo({ version, cartas }: Registro, canal: unknown): Parte[
 }
 
 /**
- * All menus share one order. Where the file does not say it, a menu that holds part of another's would store its
- * own positions over it, at every import anew: instead each row goes behind the one that it first follows.
+ * All menus share one order. Where a part does not say it, a menu that holds part of another's would store its own
+ * positions over it, at every import anew: instead each row keeps the place that another part gives it, or else
+ * goes behind the one that it first follows.
  */
 function ordenDelArchivo({ cartas }: Registro): AjustesDePlan['ordenDe'] {
   const filasDe = (valor: unknown, campo: string): Registro[] =>
     esRegistro(valor) && Array.isArray(valor[campo]) ? valor[campo].filter(esRegistro) : [];
-  const nombresDe = (filas: Registro[]) => filas.map(({ nombre }) => clave(nombre));
   const partes = CARTAS.map((carta) => filasDe(esRegistro(cartas) && cartas[carta], 'categorias'));
-  const familias = fundir(
-    partes.map((parte) => nombresDe(parte.filter(({ nombre }) => !esCategoriaDeSistema(nombre)))),
-  );
+  const familias = fundir(partes.map((parte) => parte.filter(({ nombre }) => !esCategoriaDeSistema(nombre))));
   const productos = new Map(
     [...Map.groupBy(partes.flat(), ({ nombre }) => clave(nombre))].map(([familia, suyas]) => [
       familia,
-      fundir(suyas.map((una) => nombresDe(filasDe(una, 'productos')))),
+      fundir(suyas.map((una) => filasDe(una, 'productos'))),
     ]),
   );
   return (familia, producto) =>
@@ -158,18 +156,28 @@ function ordenDelArchivo({ cartas }: Registro): AjustesDePlan['ordenDe'] {
 }
 
 /** The place of each name in a list that keeps the order of the first ones, with the others' own in between. */
-function fundir(listas: string[][]): Map<string, number> {
+function fundir(listas: Registro[][]): Map<string, number> {
+  const dados = new Map<string, number>();
   let orden: string[] = [];
-  for (const nombres of listas) {
+  for (const filas of listas) {
     const conocidos = new Set(orden);
     let anterior = '';
-    const tras = Map.groupBy(nombres, (nombre) => {
+    const tras = Map.groupBy(new Set(filas.map(({ nombre }) => clave(nombre))), (nombre) => {
       if (conocidos.has(nombre)) anterior = nombre;
       return anterior;
     });
     orden = [...(tras.get('') ?? []), ...orden.flatMap((nombre) => tras.get(nombre) ?? nombre)];
+    for (const { nombre, orden: dado } of filas) {
+      if (typeof dado === 'number' && !dados.has(clave(nombre))) dados.set(clave(nombre), dado);
+    }
   }
-  return new Map(orden.map((nombre, i) => [nombre, i]));
+  let ultimo = 0;
+  return new Map(
+    orden.map((nombre, i) => {
+      ultimo = dados.get(nombre) ?? (dados.size ? ultimo : i);
+      return [nombre, ultimo];
+    }),
+  );
 }
 
 /** As the parts are written, once they are known to be valid. */
