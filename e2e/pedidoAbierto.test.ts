@@ -80,10 +80,15 @@ test('a second tap on a product that has just been added finds nothing to charge
   const agua = dialogo().getByTitle('Añadir al pedido').filter({ hasText: 'Agua' });
   const muro = await agua.locator('..').boundingBox();
   expect((muro?.x ?? 0) + (muro?.width ?? 0)).toBeLessThan(cobrar?.x ?? 0);
-  const { x = 0, y = 0 } = (await agua.boundingBox()) ?? {};
+  const { x = 0, y = 0, height = 0 } = (await agua.boundingBox()) ?? {};
+  await pagina.clock.install();
+  await pagina.clock.pauseAt(Date.now() + 60_000);
   await agua.tap();
   await linea('Agua').waitFor();
-  for (const dx of [20, 60, 100]) await pagina.touchscreen.tap(x + dx, y + 20);
+  // Where «Quitar uno» of the lines has come to stand: a second later it still ignores the finger.
+  await pagina.clock.runFor(1_000);
+  for (const parte of [0.2, 0.5, 0.8]) await pagina.touchscreen.tap(x + 25, y + height * parte);
+  await pagina.clock.resume();
   await boton(linea('Agua'), 'Añadir uno').tap();
   await expect.poll(async () => (await guardado()).total).toBe(2200 + 2 * 150);
 });

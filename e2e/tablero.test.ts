@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import type { NuevoPedido } from '../comun/tipos/pedido.ts';
 import type { Rol } from '../comun/tipos/usuario.ts';
@@ -86,27 +86,36 @@ test('an order that comes in while a finger is down moves no card until it is li
   await tarjeta(pagina, 'Pendiente', 2).waitFor();
 });
 
-test('an order that comes in just before a touch takes the place of a card, but not the touch', async () => {
-  await pedir();
-  const pagina = await abrirTablero(local, 'Local', { hasTouch: true });
-  const finalizar = (numero: number) => boton(tarjeta(pagina, 'Pendiente', numero), 'Pasar a Finalizado');
-  const { x = 0, y = 0 } = (await finalizar(1).boundingBox()) ?? {};
-  /** What a finger would press there in the first frame that shows the new order. */
+/** What a finger would press there in the first frame that shows an order more, or one less. */
+async function pulsadoTras(pagina: Page, donde: Locator, cambio: () => Promise<unknown>) {
+  const { x = 0, y = 0 } = (await donde.boundingBox()) ?? {};
+  const pedidos = '[role=button][aria-label^="Pedido "]';
   const pulsado = pagina.evaluate(
-    ([x, y]) =>
+    ({ x, y, pedidos, antes }) =>
       new Promise<string | undefined>((resolver) => {
         const mirar = () => {
-          if (!document.querySelector('[aria-label="Pedido 2"]')) requestAnimationFrame(mirar);
-          else resolver(document.elementFromPoint(x, y)?.closest('[role=button]')?.ariaLabel ?? undefined);
+          if (document.querySelectorAll(pedidos).length === antes) requestAnimationFrame(mirar);
+          else resolver(document.elementFromPoint(x, y)?.closest(pedidos)?.ariaLabel ?? undefined);
         };
         mirar();
       }),
-    [x + 20, y + 20] as const,
+    { x: x + 20, y: y + 20, pedidos, antes: await pagina.locator(pedidos).count() },
   );
-  await pedir();
-  expect(await pulsado).toBeUndefined();
-  await finalizar(2).tap();
-  await tarjeta(pagina, 'Finalizado', 2).waitFor();
+  await cambio();
+  return pulsado;
+}
+
+test('news just before a touch may move cards, but not what the touch does', async () => {
+  for (let i = 1; i <= 4; i++) await pedir();
+  // Two cards in each row, the newest first.
+  const pagina = await abrirTablero(local, 'Local', { hasTouch: true });
+  const finalizar = (numero: number) => boton(tarjeta(pagina, 'Pendiente', numero), 'Pasar a Finalizado');
+  await finalizar(4).waitFor();
+  const anular = () => local.persona('Ana').lograr('PATCH', '/api/pedidos/3/estado', { estado: 'cancelado' });
+  expect(await pulsadoTras(pagina, finalizar(4), anular)).toBe('Pedido 4');
+  expect(await pulsadoTras(pagina, finalizar(4), pedir)).toBeUndefined();
+  await finalizar(5).tap();
+  await tarjeta(pagina, 'Finalizado', 5).waitFor();
 });
 
 test('deleting a column takes only what the search shows, and the bin brings it back', async () => {

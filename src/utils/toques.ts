@@ -4,7 +4,7 @@ const SORDERA_MS = 400;
 /** For what is marked `data-delicado`: it outlasts a slow double tap too. */
 const SORDERA_LARGA_MS = 900;
 /** After a touch that closed its dialog: whoever doubts that it was felt tries again a second later. */
-const SORDERA_TRAS_CERRAR_MS = 2000;
+const SORDERA_TRAS_CERRAR_MS = 1200;
 const TOCABLE = 'button, a, input, textarea';
 /** Cards too: they are pressed as a whole, and hold buttons. */
 const CONTROL = `${TOCABLE}, [role=button]`;
@@ -18,8 +18,9 @@ function crearEscudo() {
   escudo.ariaHidden = 'true';
   escudo.style.cssText = 'position: fixed; z-index: 9999';
   escudo.addEventListener('mousedown', (evento) => evento.preventDefault()); // the focus stays where it is
-  return (inset: string, ms: number): void => {
+  return (inset: string, ms: number, recorte = ''): void => {
     escudo.style.inset = inset;
+    escudo.style.clipPath = recorte;
     if (!escudo.isConnected) document.body.append(escudo);
     clearTimeout(reloj);
     reloj = setTimeout(() => escudo.remove(), ms);
@@ -156,8 +157,9 @@ export function cubrirLoMovido(): void {
       return anterior && seHaMovido(anterior, ahora) && estaALaVista(control, ahora) ? [anterior, ahora] : [];
     });
     if (!tapados.length) return;
-    const { top, right, bottom, left } = abarcar(tapados);
-    poner(`${top}px calc(100vw - ${right}px) calc(100vh - ${bottom}px) ${left}px`, SORDERA_MS);
+    // Just those places: what stands between them has not moved, and goes on taking touches.
+    const contornos = tapados.map(({ x, y, width, height }) => `M${x} ${y}h${width}v${height}h${-width}z`);
+    poner('0px', SORDERA_MS, `path('${contornos.join('')}')`);
   }).observe(document.body, { childList: true, characterData: true, subtree: true });
 }
 
