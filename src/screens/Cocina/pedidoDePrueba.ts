@@ -14,5 +14,6 @@ export const pedidoDePrueba = (datos: Partial<PedidoListado> = {}) =>
     cobrado: 0,
     created_at: '2026-10-29 11:00:00',
     estado_actualizado_en: '2026-10-29 11:00:00',
+    updated_at: '2026-10-29 11:00:00',
     ...datos,
   }) as PedidoListado;

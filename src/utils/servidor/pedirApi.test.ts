@@ -158,11 +158,11 @@ test('a terminal repeats a write with one key until the principal answers, PIN i
 });
 
 test.each(['servidor', 'cliente'])(
-  'on a %s, what is tried again without an answer keeps its key, and after any answer it is a new save',
+  'on a %s, what is tried again keeps its key until it is known to be done or refused: then it is a new save',
   async (modo) => {
     const hecha: Respuesta = [201, {}, { 'Idempotent-Replay': 'true' }];
     const rechazo: Respuesta = [409, { error: 'No queda' }];
-    const v = ventana(['corte', 'corte', hecha, [201], rechazo, [201], [201]], {
+    const v = ventana(['corte', 'corte', hecha, [500], [201], rechazo, [201], [201]], {
       modo,
       esperar: () => new Promise(() => {}),
     });
@@ -174,13 +174,14 @@ test.each(['servidor', 'cliente'])(
     await expect(treinta()).rejects.toThrow();
     await expect(salida({ importe: 1000 }, 'parte')).rejects.toThrow();
     await salida({ importe: 667 }, 'parte');
+    await expect(treinta()).rejects.toThrow('Error 500');
     await treinta();
     await expect(treinta()).rejects.toThrow('No queda');
     await treinta();
     await treinta();
     const claves = v.enviadas.map((e) => e.cabeceras['Idempotency-Key']);
-    expect(claves.map((clave) => claves.indexOf(clave))).toEqual([0, 1, 1, 0, 4, 5, 6]);
-    expect(v.avisos).toContain('Eso ya se había guardado antes: no se ha hecho otra vez.');
+    expect(claves.map((clave) => claves.indexOf(clave))).toEqual([0, 1, 1, 0, 0, 5, 6, 7]);
+    expect(v.avisos).toContainEqual(expect.stringMatching(/^Eso ya se había guardado antes/));
   },
 );
 

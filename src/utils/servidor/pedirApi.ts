@@ -46,7 +46,8 @@ type Peticion = OpcionesPeticion & {
 
 type Cabeceras = Record<string, string>;
 
-const YA_ESTABA_HECHA = 'Eso ya se había guardado antes: no se ha hecho otra vez.';
+const YA_ESTABA_HECHA =
+  'Eso ya se había guardado antes: no se ha hecho otra vez. Si querías repetirlo, vuelve a hacerlo.';
 
 const INTENTOS_MAXIMOS = 8;
 
@@ -236,7 +237,7 @@ export function crearPeticiones(entorno: Entorno) {
         return valor;
       } catch (error) {
         if (!(error instanceof ErrorApi)) throw error;
-        if (!error.status || error.codigo === 'EN_CURSO') finales.alQuedarSinSaber?.();
+        if (dejaEnDuda(error)) finales.alQuedarSinSaber?.();
         if (!opciones.sinPreguntar && (await atender(error, peticion))) continue;
         // Somebody else may have logged in while this request was on its way.
         if (error.codigo === 'SESION_REQUERIDA' && token && token === entorno.sesion.tokenUsuario()) {
@@ -250,6 +251,10 @@ export function crearPeticiones(entorno: Entorno) {
 
   return { pedirApi };
 }
+
+/** Neither done nor refused for certain: the server may have failed after storing it. */
+const dejaEnDuda = ({ status, codigo }: ErrorApi): boolean =>
+  !status || status >= 500 || codigo === 'EN_CURSO';
 
 async function leerArchivo(respuesta: Response): Promise<File> {
   const nombre = /filename="([^"]*)"/.exec(respuesta.headers.get('Content-Disposition') ?? '')?.[1];

@@ -68,7 +68,7 @@ test('a held order beeps once, when it is released', () => {
   expect(pitar).toHaveBeenCalledOnce();
 });
 
-test('an answer that comes after its own event and a later one undoes nothing; a later read does', () => {
+test('an answer that comes after its own event and a later one undoes nothing, nor does an old one; a later read does', () => {
   let ahora = 0;
   const tablero = crearTablero(vi.fn(), () => ahora);
   tablero.oir(pedido({ estado: 'listo' }));
@@ -78,4 +78,8 @@ test('an answer that comes after its own event and a later one undoes nothing; a
   ahora += 5_000;
   tablero.fundir(pedido({ estado: 'listo' }));
   expect(tablero.datos.leer().pedidos).toMatchObject([{ estado: 'listo' }]);
+  tablero.oir(pedido({ estado: 'entregado', updated_at: '2026-10-29 11:05:00' }));
+  ahora += 5_000;
+  tablero.fundir(pedido({ estado: 'listo', updated_at: '2026-10-29 11:04:00' }));
+  expect(tablero.datos.leer().pedidos).toMatchObject([{ estado: 'entregado' }]);
 });

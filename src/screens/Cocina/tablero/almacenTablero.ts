@@ -97,8 +97,12 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
       if (!pedido.cocina_retenida) pitar();
       oir(pedido);
     },
-    /** Takes the answer of an action, unless its event came first: later events would be undone. */
+    /**
+     * Takes the answer of an action, unless its event came first: later events would be undone. A save that is tried
+     * again is answered with the order as it was then.
+     */
     fundir(pedido: PedidoListado): void {
+      if ((buscar(pedido.id)?.updated_at ?? '') > pedido.updated_at) return;
       const texto = JSON.stringify(pedido);
       if (!recientes().some((oido) => oido.texto === texto)) poner(pedido);
     },
