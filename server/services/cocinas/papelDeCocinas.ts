@@ -36,21 +36,31 @@ export function enPapel(
     : Math.min(impresas, adelantado_cocina);
 }
 
-/** What a paper that came out changes in one line, also when the line was voided while it printed. */
+type SenasDeLinea = Pick<LineaPedido, 'pedido_id' | 'producto_id' | 'notas'>;
+
+/** The line that a voided one came back as. */
+const idDeRescatada = (db: Base, { pedido_id, producto_id, notas }: SenasDeLinea): number | null =>
+  db.sql.get<{ id: number | null }>`SELECT max(id) AS id FROM items_pedido
+    WHERE pedido_id = ${pedido_id} AND producto_id = ${producto_id} AND notas IS ${notas}`?.id ?? null;
+
+/** What a paper that came out changes in one line, also when it was voided, or came back too, while that printed. */
 export function anotarUnidades(
   db: Base,
-  { id, pedido_id, producto_id, notas }: Pick<LineaPedido, 'id' | 'pedido_id' | 'producto_id' | 'notas'>,
+  linea: SenasDeLinea & Pick<LineaPedido, 'id'>,
   { impresas = 0, adelantadas = 0 }: { impresas?: number; adelantadas?: number },
 ): void {
   if (!impresas && !adelantadas) return;
+  const { pedido_id, producto_id, notas } = linea;
+  const anotar = (id: number | null) =>
+    db.sql.run`UPDATE items_pedido SET pendiente_cocina = max(0, pendiente_cocina - ${impresas}),
+      adelantado_cocina = max(0, adelantado_cocina + ${adelantadas}) WHERE id = ${id}`.changes;
+  if (anotar(linea.id)) return;
   const { changes } = db.sql
-    .run`UPDATE items_pedido SET pendiente_cocina = max(0, pendiente_cocina - ${impresas}),
-    adelantado_cocina = max(0, adelantado_cocina + ${adelantadas}) WHERE id = ${id}`;
-  if (changes) return;
-  db.sql.run`UPDATE items_anulados SET pendiente_cocina = max(0, pendiente_cocina - ${impresas}),
+    .run`UPDATE items_anulados SET pendiente_cocina = max(0, pendiente_cocina - ${impresas}),
       adelantado_cocina = max(0, adelantado_cocina + ${adelantadas})
     WHERE id = (SELECT max(id) FROM items_anulados
       WHERE pedido_id = ${pedido_id} AND producto_id = ${producto_id} AND notas IS ${notas} AND impreso = 0)`;
+  if (!changes) anotar(idDeRescatada(db, linea));
 }
 
 /**
@@ -59,17 +69,16 @@ export function anotarUnidades(
  */
 export function anotarAnulada(
   db: Base,
-  { id, pedido_id, producto_id, notas }: LineaAnulada,
+  linea: LineaAnulada,
   { quedan = 0, avisada = false }: { quedan?: number; avisada?: boolean },
 ): void {
   const { changes } = avisada
-    ? db.sql.run`UPDATE items_anulados SET impreso = 1 WHERE id = ${id}`
+    ? db.sql.run`UPDATE items_anulados SET impreso = 1 WHERE id = ${linea.id}`
     : db.sql.run`UPDATE items_anulados SET pendiente_cocina = cantidad - ${quedan}, adelantado_cocina = 0
-        WHERE id = ${id}`;
+        WHERE id = ${linea.id}`;
   if (changes) return;
   db.sql.run`UPDATE items_pedido SET pendiente_cocina = cantidad - ${quedan}, adelantado_cocina = 0
-    WHERE id = (SELECT max(id) FROM items_pedido
-      WHERE pedido_id = ${pedido_id} AND producto_id = ${producto_id} AND notas IS ${notas})`;
+    WHERE id = ${idDeRescatada(db, linea)}`;
 }
 
 /**
