@@ -1,6 +1,7 @@
 // The installer has a version check itself before it takes the place of the one that works.
 // Any failure ends the process with a code other than 0, and leaves the folder without its mark.
-import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { hash } from 'node:crypto';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { codigoDeArchivo, volcarAlDisco } from '../server/services/copias/archivos.ts';
 
@@ -18,10 +19,10 @@ await import('./programa.ts');
 await import('./cascaron/cascaron.ts');
 await import('./cascaron/windows.ts');
 
-const tamanos: Record<string, number> = JSON.parse(readFileSync(join(raiz, 'archivos.json'), 'utf8'));
-for (const [nombre, tamano] of Object.entries(tamanos)) {
+const huellas: Record<string, string> = JSON.parse(readFileSync(join(raiz, 'archivos.json'), 'utf8'));
+for (const [nombre, huella] of Object.entries(huellas)) {
   const ruta = join(raiz, nombre);
-  if (statSync(ruta).size !== tamano) throw new Error(`${nombre} no está entero.`);
+  if (hash('sha256', readFileSync(ruta)) !== huella) throw new Error(`${nombre} no está entero.`);
   try {
     volcarAlDisco(ruta);
   } catch (error) {

@@ -1,2 +1,2 @@
 // Where the installed program begins: its runtime can only start a CommonJS file.
-import(process.argv.includes('--comprobar') ? './comprobar.ts' : './main.ts');
+module.exports = import(process.argv.includes('--comprobar') ? './comprobar.ts' : './main.ts');

@@ -1,12 +1,14 @@
 // Builds installers and tries them on a Windows played by wine: `npm run probar-instalador -- [--a-fondo]`.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { nombreDeInstalador } from '../server/services/actualizaciones/publicadas.ts';
 import { prepararArbol, sellarArbol } from './instalador/arbol.ts';
 import { construirInstalador } from './instalador/construir.ts';
-import { NUEVA, PRIMERA, ROTA } from './instalador/versionesDePrueba.ts';
+import { ejecutar } from './instalador/ejecutar.ts';
+import { CORTADA, NUEVA, PRIMERA, ROTA } from './instalador/versionesDePrueba.ts';
 
 /** Far beyond what it takes: it only ends what hangs. */
 const TOPE_MS = 25 * 60_000;
@@ -26,6 +28,13 @@ try {
       return construirInstalador({ version, arbol, node, destino: taller, rapido: true });
     }),
   );
+
+  const entero = readFileSync(join(taller, nombreDeInstalador(NUEVA)));
+  writeFileSync(join(taller, nombreDeInstalador(CORTADA)), entero.subarray(0, entero.length / 2));
+  // Windows looks first where the program was started from.
+  const powershell = join(taller, 'powershell.exe');
+  const guion = join(import.meta.dirname, 'instalador/powershell.nsi');
+  await ejecutar('makensis', ['-V2', '-INPUTCHARSET', 'UTF8', `-DSALIDA=${powershell}`, guion]);
 
   // With a network and processes of its own it finds its port free, reaches nobody and leaves nothing running.
   const aislado = ['--net', '--pid', '--mount-proc', '--kill-child'];

@@ -83,13 +83,26 @@ test('a release that does not install is tried once by itself, and after that on
   await reloj.avanzar(4000);
 
   await arrancar();
-  await hasta('/arranque', { fase: 'omitida', error: 'No se pudo instalar la versión 1.10.0.' });
+  const error = 'No se pudo instalar la versión 1.10.0.';
+  await hasta('/arranque', { fase: 'omitida', error, mensaje: expect.stringContaining('ha fallado') });
+  expect(await leer('')).toContainEqual(expect.objectContaining({ evento: 'error', detalle: error }));
   await hasta('/estado', { listaParaInstalar: true });
   await reloj.avanzar(600_000);
   expect(programa.lanzados).toHaveLength(1);
   expect((await pulsar('/instalar')).cuerpo).toEqual({ ok: true });
   expect(programa.lanzados).toHaveLength(2);
   expect(fabricante.pedidas.filter(({ ruta }) => ruta === rutaDe(NUEVA))).toHaveLength(1);
+});
+
+test('a chosen version that does not install is told at the next start, and only then', async () => {
+  await arrancar();
+  await hasta('/arranque', { fase: 'al_dia' });
+  await pulsar('/versiones/instalar', { version: VIEJA });
+  await expect.poll(() => programa.lanzados, { timeout: 30_000 }).toHaveLength(1);
+  await arrancar();
+  await hasta('/arranque', { fase: 'omitida', error: 'No se pudo instalar la versión 1.2.0.' });
+  await arrancar();
+  await hasta('/arranque', { fase: 'al_dia' });
 });
 
 test('an installer that does not start closes nothing', async () => {

@@ -18,7 +18,8 @@ export async function lanzarInstalador(ruta: string): Promise<void> {
   vigia.stdin.on('error', () => {});
   const instalador = spawn(ruta, ['/S', '/abrir'], {
     detached: true,
-    stdio: ['ignore', vigia.stdin, 'ignore'],
+    // As its output, the pipe would pass on to the program that the installer opens.
+    stdio: ['ignore', 'ignore', 'ignore', vigia.stdin],
   });
   try {
     await once(instalador, 'spawn');

@@ -1,14 +1,6 @@
 // The files of one version: the sources as they stand, the built screens and the Windows packages.
-import {
-  cpSync,
-  globSync,
-  mkdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
+import { hash } from 'node:crypto';
+import { cpSync, globSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { ejecutar } from './ejecutar.ts';
 
@@ -49,9 +41,9 @@ export function sellarArbol(arbol: string, version: string): void {
   const { name, type, repositorio } = JSON.parse(readFileSync(paquete, 'utf8'));
   writeFileSync(paquete, JSON.stringify({ name, version, type, repositorio }, null, 2));
   rmSync(lista, { force: true });
-  const tamanos = globSync('**', { cwd: arbol, withFileTypes: true })
+  const huellas = globSync('**', { cwd: arbol, withFileTypes: true })
     .filter((entrada) => entrada.isFile())
     .map(({ parentPath, name }) => join(parentPath, name))
-    .map((ruta) => [relative(arbol, ruta), statSync(ruta).size]);
-  writeFileSync(lista, JSON.stringify(Object.fromEntries(tamanos)));
+    .map((ruta) => [relative(arbol, ruta), hash('sha256', readFileSync(ruta))]);
+  writeFileSync(lista, JSON.stringify(Object.fromEntries(huellas)));
 }

@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { nombreDeInstalador } from '../../server/services/actualizaciones/publicadas.ts';
 import { sha256Archivo } from '../../server/services/copiaNube/firmas.ts';
 import { ejecutar } from './ejecutar.ts';
+import { ponerNombre } from './recursos.ts';
 
 interface Encargo {
   version: string;
@@ -64,14 +65,18 @@ export const entradaDe = async (version: string, instalador: string, notas = '')
 });
 
 /** The runtime, knowing which version it starts. */
-async function construirPrograma(taller: string, executable: string, version: string): Promise<string> {
-  const [main, output, ajustes] = [
+async function construirPrograma(taller: string, node: string, version: string): Promise<string> {
+  const [main, executable, output, ajustes] = [
     join(taller, 'main.cjs'),
+    join(taller, 'node.exe'),
     join(taller, 'Tavol.exe'),
     join(taller, 'sea.json'),
   ];
-  const entrada = `./versiones/${version}/desktop/entrada.cjs`;
-  writeFileSync(main, `require('node:module').createRequire(process.execPath)('${entrada}');`);
+  const arranque = readFileSync(join(import.meta.dirname, 'arranque.cjs'), 'utf8');
+  writeFileSync(main, `const VERSION = '${version}';\n${arranque}`);
+  const motor = readFileSync(node);
+  ponerNombre(motor, 'Tavol', version);
+  writeFileSync(executable, motor);
   const sea = { main: basename(main), output, executable, disableExperimentalSEAWarning: true };
   writeFileSync(ajustes, JSON.stringify(sea));
   await ejecutar(process.execPath, ['--build-sea', ajustes], taller);

@@ -72,22 +72,19 @@ Function .onInit
 FunctionEnd
 
 Section
-  ${IfNot} ${FileExists} "${CARPETA}\completa"
+  StrCpy $0 1
+  ${If} ${FileExists} "${CARPETA}\completa"
+    Call Comprobar
+  ${EndIf}
+  ${If} $0 != 0
     RMDir /r "${CARPETA}"
     SetOutPath "${CARPETA}"
-    ; What could not be deleted is in use by this same version; the check below judges the result.
+    ; What could not be deleted is in use by this same version; the check judges the result.
     SetOverwrite try
     File /r "${ARBOL}/*"
     SetOverwrite on
+    Call Comprobar
   ${EndIf}
-  SetOutPath $INSTDIR
-  File "/oname=${NUEVO}" "${PROGRAMA}"
-  FileOpen $0 "${NUEVO}" a
-  System::Call 'kernel32::FlushFileBuffers(p r0)'
-  FileClose $0
-
-  StrCpy $0 1
-  ExecWait '"${NUEVO}" --comprobar' $0
   ${If} $0 != 0
     Delete "${CARPETA}\completa"
     Abort "La versión ${VERSION} no arranca en este equipo: se queda la que había."
@@ -98,9 +95,22 @@ Section
     Abort "Tavol sigue abierto: ciérralo y vuelve a instalar."
   ${EndIf}
 
+  ; The program tells of a version that it tried and does not run: whichever that was, it is past now.
+  Delete "$INSTDIR\descargas\intento"
   Call Registrar
   Call BorrarOtrasVersiones
 SectionEnd
+
+; Sets $0 to 0 when the version's files are whole and start here.
+Function Comprobar
+  SetOutPath $INSTDIR
+  File "/oname=${NUEVO}" "${PROGRAMA}"
+  FileOpen $0 "${NUEVO}" a
+  System::Call 'kernel32::FlushFileBuffers(p r0)'
+  FileClose $0
+  StrCpy $0 1
+  ExecWait '"${NUEVO}" --comprobar' $0
+FunctionEnd
 
 Function Registrar
   SetOverwrite try

@@ -1,12 +1,12 @@
 // The life of an installation, as `probarInstalador.ts` runs it: in a folder that holds the installers.
 import assert from 'node:assert/strict';
-import { createReadStream, existsSync, writeFileSync } from 'node:fs';
+import { createReadStream, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as esperar } from 'node:timers/promises';
 import { nombreDeInstalador } from '../../server/services/actualizaciones/publicadas.ts';
 import { abrirServidorSeguro } from '../../test/servidorSeguro.ts';
 import { entradaDe } from './construir.ts';
-import { NUEVA, PRIMERA, ROTA } from './versionesDePrueba.ts';
+import { CORTADA, NUEVA, PRIMERA, ROTA } from './versionesDePrueba.ts';
 import { abrirWindows } from './wine.ts';
 
 const TOPE_ESPERA_MS = 5 * 60_000;
@@ -23,26 +23,37 @@ writeFileSync(join(taller, 'ca.pem'), servidor.certificado);
 
 const windows = await abrirWindows(taller, { NODE_EXTRA_CA_CERTS: `Z:${join(taller, 'ca.pem')}` });
 const programa = join(windows.perfil, 'AppData/Local/Programs/Tavol');
+const datos = join(windows.perfil, 'AppData/Local/Tavol');
 const marca = (version: string) => existsSync(join(programa, 'versiones', version, 'completa'));
-const abrir = () => void windows.ejecutar(join(programa, 'Tavol.exe'));
+const abrir = () => windows.ejecutar(join(programa, 'Tavol.exe'));
 
 try {
   await paso('se instala y contesta', async () => {
     assert.equal(await windows.ejecutar(instalador(PRIMERA), '/S'), 0);
-    abrir();
+    void abrir();
     await hasta('/health', { ok: true });
     await hasta('/actualizaciones/arranque', { versionActual: PRIMERA, fase: 'omitida' });
     await api('/clientes', 'POST', CLIENTE);
     await api('/config/actualizaciones_url', 'PUT', { valor: servidor.url });
   });
 
-  await paso('reinstalado en marcha vuelve a abrirse, se actualiza solo y conserva los datos', async () => {
+  await paso('si le falta un archivo, no vuelve a abrirse sin decirlo', async () => {
+    rmSync(join(programa, 'versiones', PRIMERA, 'node_modules/koffi/build/koffi/win32_x64/koffi.node'));
+    assert.equal(await abrir(), 1);
+    assert.match(readFileSync(join(taller, 'aviso.txt'), 'utf16le'), /Vuelve a instalarlo/);
+  });
+
+  await paso('reinstalado se abre entero, se actualiza solo y conserva los datos', async () => {
     assert.equal(await windows.ejecutar(instalador(PRIMERA), '/S', '/abrir'), 0);
     await hasta('/actualizaciones/arranque', { versionActual: NUEVA, fase: 'al_dia' });
     await conservaLosDatos();
     assert.deepEqual([PRIMERA, NUEVA].filter(marca), [NUEVA]);
+    // Whoever watched over the installer would open the program again after a person closed it.
+    await hastaQue('que acabe el vigía del instalador', () => !windows.enMarcha('cmd.exe'));
     assert.match(await (await fetch('http://127.0.0.1:4000/')).text(), /<script/);
   });
+
+  await paso('un instalador que muere a medias no deja la caja cerrada', () => fallaAlInstalar(CORTADA));
 
   if (process.argv.includes('--a-fondo')) await aFondo();
 } catch (error) {
@@ -52,15 +63,19 @@ try {
 process.exit();
 
 async function aFondo(): Promise<void> {
-  await paso('una versión rota deja la que había, y no se vuelve a intentar sola', async () => {
-    publicadas.push(await entradaDe(ROTA, instalador(ROTA)));
-    await api('/actualizaciones/comprobar', 'POST');
-    await hasta('/actualizaciones/estado', { listaParaInstalar: true });
-    assert.deepEqual(await api('/actualizaciones/instalar', 'POST'), { ok: true });
-    const error = `No se pudo instalar la versión ${ROTA}.`;
-    await hasta('/actualizaciones/arranque', { versionActual: NUEVA, fase: 'omitida', error });
-    publicadas.pop();
-  });
+  await paso('una versión rota deja la que había', () => fallaAlInstalar(ROTA));
+
+  await paso('un instalador que matan con el programa ya cerrado lo deja abierto otra vez', () =>
+    fallaAlInstalar(ROTA, async () => {
+      const cerrado = () =>
+        api('/health').then(
+          () => false,
+          () => true,
+        );
+      await hastaQue('que se cierre el programa', cerrado, 50);
+      assert.equal(await windows.ejecutar('taskkill', '/f', '/im', nombreDeInstalador(ROTA)), 0);
+    }),
+  );
 
   await paso('vuelve a una versión anterior, que queda fijada', async () => {
     await api('/actualizaciones/versiones/instalar', 'POST', { version: PRIMERA });
@@ -81,7 +96,7 @@ async function aFondo(): Promise<void> {
       await hastaQue('el momento del apagón', llegado, 10);
       await windows.cortarLaLuz();
       await instalacion;
-      abrir();
+      void abrir();
       await hasta('/actualizaciones/estado', { versionActual });
       await conservaLosDatos();
     }
@@ -92,11 +107,28 @@ async function aFondo(): Promise<void> {
     await hasta('/actualizaciones/estado', { versionActual: PRIMERA });
   });
 
+  await paso('el fin de la sesión de Windows encuentra la base cerrada', async () => {
+    await windows.ejecutar('wineboot', '--end-session');
+    assert.ok(!existsSync(join(datos, 'pos.db-wal')));
+  });
+
   await paso('se desinstala sin tocar los datos', async () => {
     await windows.ejecutar(join(programa, 'Desinstalar.exe'), '/S');
     await hastaQue('que desaparezca el programa', () => !existsSync(programa));
-    assert.ok(existsSync(join(windows.perfil, 'AppData/Local/Tavol/pos.db')));
+    assert.ok(existsSync(join(datos, 'pos.db')));
   });
+}
+
+/** The version that there was opens again by itself, says so, and does not try once more. */
+async function fallaAlInstalar(version: string, entretanto = async () => {}): Promise<void> {
+  publicadas.push(await entradaDe(version, instalador(version)));
+  await api('/actualizaciones/comprobar', 'POST');
+  await hasta('/actualizaciones/estado', { listaParaInstalar: true });
+  assert.deepEqual(await api('/actualizaciones/instalar', 'POST'), { ok: true });
+  await entretanto();
+  const error = `No se pudo instalar la versión ${version}.`;
+  await hasta('/actualizaciones/arranque', { versionActual: NUEVA, fase: 'omitida', error });
+  publicadas.pop();
 }
 
 async function paso(titulo: string, trabajo: () => Promise<void>): Promise<void> {

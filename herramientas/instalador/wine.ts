@@ -65,12 +65,25 @@ export async function abrirWindows(carpeta: string, variables: Record<string, st
     /** The user's own folder. */
     perfil: join(usuarios, usuario),
     salida: () => readFileSync(registro, 'utf8'),
+    enMarcha: (programa: string): boolean =>
+      readdirSync('/proc')
+        .filter(Number)
+        .some((pid) => lineaDeOrdenes(pid).includes(programa)),
     /** Every program dies where it stands. */
     async cortarLaLuz(): Promise<void> {
       await apagar(constants.signals.SIGKILL);
       await encender();
     },
   };
+}
+
+/** Empty for a process that has just ended. */
+function lineaDeOrdenes(pid: string): string {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  } catch {
+    return '';
+  }
 }
 
 /** Node dies at start with this wine's version of that call, and does well without it. */

@@ -4,7 +4,7 @@ import type { EstadoActualizacionManual } from '../../../comun/tipos/puente.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import type { Reloj } from '../../utils/reloj.ts';
 import { fueraDePeticion, intentar } from '../../utils/segundoPlano.ts';
-import { anotarIntento, descargar, intentoFallido } from './descarga.ts';
+import { anotarIntento, descargar, intentoFallido, olvidarIntento } from './descarga.ts';
 import { compararVersiones, leerPublicadas, origenDe, type Publicada } from './publicadas.ts';
 
 export interface ProgramaInstalado {
@@ -171,6 +171,7 @@ export function crearActualizador({ versionActual, programa, credenciales, fijad
     versionFijada,
     desfijar: () => fijada.guardar(''),
     intentoFallido: () => (programa ? intentoFallido(programa.descargas, versionActual) : null),
+    olvidarIntento: () => (programa ? olvidarIntento(programa.descargas) : undefined),
     detener(): void {
       oyentes.clear();
       cierre.abort();

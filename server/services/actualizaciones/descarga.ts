@@ -44,16 +44,17 @@ export const anotarIntento = (carpeta: string, version: string): void =>
 
 /** The version whose installer was started and left another one running. One that took its place is forgotten. */
 export function intentoFallido(carpeta: string, versionActual: string): string | null {
-  const ruta = join(carpeta, INTENTO);
   try {
-    const version = readFileSync(ruta, 'utf8');
+    const version = readFileSync(join(carpeta, INTENTO), 'utf8');
     if (version !== versionActual) return version;
-    rmSync(ruta);
+    olvidarIntento(carpeta);
   } catch {
     // Nothing has been tried.
   }
   return null;
 }
+
+export const olvidarIntento = (carpeta: string): void => rmSync(join(carpeta, INTENTO), { force: true });
 
 /** The installer that has just opened this program may still be in use. */
 const borrar = (ruta: string) => rm(ruta, { force: true }).catch(() => {});

@@ -13,7 +13,7 @@ import type { Reloj } from '../../utils/reloj.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 import type { Copias } from '../copias/copias.ts';
 import { crearActualizador, type ProgramaInstalado } from './actualizador.ts';
-import { crearPuerta } from './puerta.ts';
+import { crearPuerta, noSePudo } from './puerta.ts';
 import { crearVersiones } from './versiones.ts';
 
 export const CLAVE_SERVIDOR = 'actualizaciones_url';
@@ -55,6 +55,11 @@ export function crearActualizaciones({
     },
   });
   let ultimaComprobacion: string | null = null;
+  const anotar = (evento: EventoActualizacion, version: string | null, detalle: string | null) =>
+    db.sql
+      .run`INSERT INTO actualizaciones (evento, version, detalle) VALUES (${evento}, ${version}, ${detalle})`;
+  const fallida = actualizador.intentoFallido();
+  if (fallida) anotar('error', fallida, noSePudo(fallida));
 
   function estado(): EstadoActualizador {
     const { fase, versionActual, versionNueva, progreso, error } = actualizador.estado();
@@ -76,9 +81,7 @@ export function crearActualizaciones({
   actualizador.alCambiar(({ fase, versionNueva: version, error: detalle }, antes) => {
     const evento = fase === antes.fase ? undefined : EVENTOS[fase];
     if (evento === 'comprobando') ultimaComprobacion = new Date(reloj.ahora()).toISOString();
-    if (evento)
-      db.sql
-        .run`INSERT INTO actualizaciones (evento, version, detalle) VALUES (${evento}, ${version}, ${detalle})`;
+    if (evento) anotar(evento, version, detalle);
     io.emit('actualizacion:evento', { evento: evento ?? 'progreso', version, detalle, estado: estado() });
   });
 

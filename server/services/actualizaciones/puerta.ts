@@ -45,8 +45,12 @@ export function crearPuerta({
   function seguir({ fase, versionNueva, progreso, error }: EstadoActualizacionManual): void {
     if (!puedeContinuar() || (fase === paso.fase && progreso === paso.progreso)) return;
     // A release that does not install would otherwise restart the till for ever.
-    if (versionNueva && versionNueva === fallida) omitir(noSePudo(versionNueva));
-    else if (fase === 'error' || fase === 'inactivo') omitir(error);
+    if (fallida && versionNueva === fallida) omitir(noSePudo(fallida), fallida);
+    // It was an older one, chosen by hand: nobody would install it again.
+    else if (fallida && fase === 'al_dia') {
+      omitir(noSePudo(fallida), fallida);
+      actualizador.olvidarIntento();
+    } else if (fase === 'error' || fase === 'inactivo') omitir(error);
     else if (fase !== 'lista') poner({ fase, versionNueva, progreso });
     else {
       poner({ fase: 'instalando', versionNueva, progreso });
@@ -61,9 +65,9 @@ export function crearPuerta({
     if (puedeContinuar() || instalacion.puesta()) omitir(null);
   }
 
-  function omitir(error: string | null): void {
+  function omitir(error: string | null, versionNueva = paso.versionNueva): void {
     instalacion.quitar();
-    poner({ fase: 'omitida', error });
+    poner({ fase: 'omitida', error, versionNueva });
   }
 
   function poner(cambios: Partial<Paso>): void {
@@ -92,7 +96,7 @@ export function crearPuerta({
   };
 }
 
-const noSePudo = (version: string | null) => `No se pudo instalar la versión ${version}.`;
+export const noSePudo = (version: string | null) => `No se pudo instalar la versión ${version}.`;
 
 function mensajeDe({ fase, versionNueva, progreso, error }: Paso, versionActual: string): string {
   switch (fase) {
@@ -105,6 +109,7 @@ function mensajeDe({ fase, versionNueva, progreso, error }: Paso, versionActual:
     case 'al_dia':
       return `La aplicación está en la última versión (${versionActual}).`;
     case 'omitida':
+      if (error && versionNueva) return 'La actualización ha fallado: se continúa con la versión instalada.';
       return error
         ? 'No se ha podido comprobar la última versión: se continúa con la versión instalada.'
         : 'Se continúa sin comprobar la última versión.';

@@ -31,8 +31,11 @@ export function decidirArranque(
   switch (actualizacion?.fase) {
     case 'no_aplica':
       return { abrir: true, pausa: 0, paso1, paso2: 'omitido' };
-    case 'omitida':
-      return { abrir: true, pausa: PAUSA_FIN_ARRANQUE_MS, paso1, paso2: 'omitido' };
+    case 'omitida': {
+      const haFallado = actualizacion.error && actualizacion.versionNueva;
+      const pausa = haFallado ? PAUSA_OMITIDA_MS : PAUSA_FIN_ARRANQUE_MS;
+      return { abrir: true, pausa, paso1, paso2: haFallado ? 'error' : 'omitido' };
+    }
     case 'al_dia':
       return { abrir: true, pausa: PAUSA_FIN_ARRANQUE_MS, paso1, paso2: 'hecho' };
     case 'error':

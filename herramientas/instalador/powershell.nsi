@@ -1,0 +1,11 @@
+; Plays PowerShell where there is none: it keeps the message that it should have shown.
+Target amd64-unicode
+RequestExecutionLevel user
+SilentInstall silent
+OutFile "${SALIDA}"
+Section
+  ReadEnvStr $0 "TAVOL_AVISO"
+  FileOpen $1 "$EXEDIR\aviso.txt" w
+  FileWriteUTF16LE $1 $0
+  FileClose $1
+SectionEnd
