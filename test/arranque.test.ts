@@ -5,6 +5,7 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { ultimaConexionCorrecta } from '../server/services/tunel/enlaceMaster.ts';
 import { amueblarCarta } from './carta.ts';
 import { abrirCentral, type Central, llamadasDelEnlace, tunelDe } from './central.ts';
+import { abrirOtroPc } from './copias.ts';
 import { crearRelojDePrueba, type RelojDePrueba } from './reloj.ts';
 import { abrirRestaurante, type Restaurante } from './restaurante.ts';
 import { enlaceCon, generarPar } from './ssh.ts';
@@ -40,6 +41,10 @@ afterEach(async () => {
 /** The PC is enrolled and starts again; with a cause, its tunnel does not come up. */
 async function arrancar(causa?: CausaTunel): Promise<void> {
   central.enlazar(local);
+  await reiniciar(causa);
+}
+
+async function reiniciar(causa?: CausaTunel): Promise<void> {
   local = await local.reabrir();
   local.servidor.app.set('puertaDeActualizacion', { iniciarComprobacionDeArranque: paso2 });
   await local.todoHecho();
@@ -120,6 +125,7 @@ test.each([true, false])(
   async (internet) => {
     central.revocado = true;
     hayInternet = internet;
+    setConfig(local.db, 'master_ultimo_ok', '2026-01-01 00:00:00');
     await arrancar();
     await reloj.avanzar(120_000);
     expect(await pulsar('abrir-sin-conexion')).toMatchObject({
@@ -193,6 +199,51 @@ test('a PC that is refused at its start sells nothing, but keeps the money that 
   expect((await estado()).abiertoPeseAlRechazo).toBe(true);
   supervisor.pasarA('CONECTADO');
   expect((await estado()).abiertoPeseAlRechazo).toBe(false);
+});
+
+test('a refusal that is taken back opens the start, and one that was not is remembered without internet', async () => {
+  const saludo = async () => (await local.persona('PC').lograr('POST', '/api/terminal/contacto')).busca_otro;
+  const admiteAltas = async () => (await local.persona('PC').get('/api/terminal/info')).cuerpo.alta;
+  await arrancar('clave_rechazada');
+  await reloj.avanzar(1000);
+  expect((await estado()).claveRechazada).toBe(true);
+  hayInternet = false;
+  await reiniciar('sin_internet');
+  await reloj.avanzar(60_000);
+  expect(await estado()).toMatchObject({ fase: 'abierta_sin_conexion', abiertoPeseAlRechazo: true });
+  expect([await saludo(), await admiteAltas()]).toEqual([true, false]);
+
+  hayInternet = true;
+  await reiniciar('clave_rechazada');
+  await reloj.avanzar(1000);
+  expect((await estado()).bloquea).toBe(true);
+  tunelDe(local).supervisor.pasarA('CONECTADO');
+  await reloj.avanzar(300);
+  await local.todoHecho();
+  expect(await estado()).toMatchObject({ fase: 'ok', abiertoPeseAlRechazo: false });
+  expect([await saludo(), await admiteAltas()]).toEqual([undefined, true]);
+});
+
+test('a revoked link that a copy has brought to a PC without one does not stop its sale', async () => {
+  central.enlazar(local);
+  setConfig(local.db, 'master_ultimo_ok', '2026-01-01 00:00:00');
+  amueblarCarta(local.db);
+  const { ruta } = await local.persona('Ana').lograr('POST', '/api/backup/completa/ahora');
+  central.revocado = true;
+  const enlace = { reloj, fetchFn: async () => new Response() };
+  const pc = await abrirOtroPc({ versionDelCascaron: '1.0.0', enlace });
+  await pc.local.persona('Eva').lograr('POST', '/api/backup/completa/restaurar', { ruta });
+  for (let vez = 0; vez < 2; vez++) {
+    await pc.reabrir();
+    await reloj.avanzar(1000);
+    const eva = pc.local.persona('Eva');
+    expect(await eva.lograr('GET', '/api/arranque/master')).toMatchObject({
+      rechazado: true,
+      motivo: expect.stringContaining('que traía la copia'),
+    });
+    expect((await eva.lograr('POST', '/api/arranque/master/abrir-sin-conexion')).bloquea).toBe(false);
+    await eva.crearPedido({ items: [{ producto_id: 1 }] });
+  }
 });
 
 test.each([

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { EstadoRelevo } from '../comun/tipos/puente.ts';
 import { abrirArchivo, type Base } from '../server/db/sqlite.ts';
-import { parteDe } from '../server/partes.ts';
+import { exigirParte, parteDe } from '../server/partes.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { hashSecreto } from '../server/services/personal/secretos.ts';
 import {
@@ -243,7 +243,10 @@ describe('the watch', () => {
     expect(local.db.sql.get`SELECT secreto_guardado FROM terminales`).toEqual({ secreto_guardado: 1 });
   });
 
-  test('it leaves a principal that has been replaced for the new one', async () => {
+  test.each([
+    ['closed', { fase: 'sin_principal', mensaje: expect.stringContaining('buscando el nuevo') }],
+    ['open, since it found no internet', { fase: 'normal' }],
+  ])('it leaves a principal that has been replaced, and is %s, for the new one', async (como, mientras) => {
     central.atender(`${RELEVO}/estado`, () => ({ permitido: false }));
     const nuevo = await abrirRestaurante();
     onTestFinished(nuevo.cerrar);
@@ -257,10 +260,10 @@ describe('the watch', () => {
     otro.puerto = cable.puerto;
 
     tunelDe(local).supervisor.pasarA('RECONECTANDO', 'clave_rechazada');
-    fijarDudaDePrincipal(local.db, 'rechazado');
+    if (como === 'closed') fijarDudaDePrincipal(local.db, 'rechazado');
+    else vi.spyOn(exigirParte(local.servidor.app, 'arranque'), 'puedeHaberOtro').mockReturnValue(true);
     await ciclos(1);
-    const buscando = { fase: 'sin_principal', mensaje: expect.stringContaining('buscando el nuevo') };
-    expect(await estado()).toMatchObject(buscando);
+    expect(await estado()).toMatchObject(mientras);
 
     await otro.enchufar('127.0.0.77');
     central.enlazar(nuevo);

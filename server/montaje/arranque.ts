@@ -4,10 +4,13 @@ import { crearArranqueMaster } from '../services/tunel/arranque/arranqueMaster.t
 import { sondearServidor } from '../services/tunel/arranque/sondeo.ts';
 import {
   abiertoSinConexion,
+  anotarRechazo,
   esInstalacionReal,
   fijarDudaDePrincipal,
+  fueRechazado,
   marcarAbiertoSinConexion,
   masterConfigurado,
+  ultimaConexionCorrecta,
 } from '../services/tunel/enlaceMaster.ts';
 import { logEnConsola } from '../services/tunel/logger.ts';
 import { relojDelSistema } from '../utils/reloj.ts';
@@ -22,6 +25,9 @@ export const montarArranque: Iniciador = ({ app, db, io, opciones }) => {
   const arranque = crearArranqueMaster({
     aplica: esInstalacionReal(opciones.versionDelCascaron) || !!process.env.TAVOL_ARRANQUE,
     activado: () => masterConfigurado(db),
+    aceptadoAntes: () => ultimaConexionCorrecta(db) !== null,
+    fueRechazado: () => fueRechazado(db),
+    anotarRechazo: (rechazado) => anotarRechazo(db, rechazado),
     hechos() {
       const { estado, causa } = supervisor.obtenerEstado();
       return {

@@ -102,6 +102,7 @@ terminalRouter.post('/contacto', (req, res) => {
     principal: !terminal,
     ...(id ? { slave_id: id } : {}),
     ...(secreto ? { secreto } : {}),
+    ...(parteDe(req.app, 'arranque')?.puedeHaberOtro() ? { busca_otro: true } : {}),
     relevo: terminal
       ? intentar('[relevo] no se pudo leer el permiso:', () => permisoPara(baseDe(req), terminal.master_id))
       : undefined,

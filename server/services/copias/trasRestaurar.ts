@@ -19,7 +19,7 @@ import {
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { continuarNumeracion } from '../facturacion/registroFacturas.ts';
 import { conservarRevocaciones, conservarSecretos } from '../red/revocarTerminales.ts';
-import { masterConfigurado, relevoEnCurso } from '../tunel/enlaceMaster.ts';
+import { masterConfigurado, olvidarConexiones, relevoEnCurso } from '../tunel/enlaceMaster.ts';
 import { olvidarConfigAplicada } from '../tunel/protocolo/configRemota.ts';
 import { continuarSeries } from '../verifactu/contenidoRegistro.ts';
 import {
@@ -44,6 +44,9 @@ export function ponerAlDiaLoRestaurado(db: Base, restauracion: Restauracion): vo
   try {
     transaccion(db, () => {
       const sigueLaNumeracion = !!anterior && traer(db, anterior, copia);
+      paso(db, 'el enlace de la copia', () => {
+        if (copia.completa && !(anterior && masterConfigurado(anterior))) olvidarConexiones(db);
+      });
       paso(db, 'la configuración aplicada', () => olvidarConfigAplicada(db));
       paso(db, 'las cartas enviadas', () => olvidarCartasEnviadas(db));
       paso(db, 'lo subido a la carta web', () => desconfiarDeLoSubido(db, db));

@@ -2,7 +2,7 @@
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
-import { estadoSecreto, getConfig, setConfig } from '../config/configService.ts';
+import { borrarConfig, estadoSecreto, getConfig, setConfig } from '../config/configService.ts';
 import type { Tunel } from './iniciarTunel.ts';
 
 const CREDENCIALES = ['tunel_master_host', 'slave_id', 'slave_token'];
@@ -13,8 +13,14 @@ export const masterConfigurado = (db: Base): boolean =>
 
 /** This PC no longer speaks for any restaurant. */
 export function olvidarEnlace(db: Base): void {
-  for (const clave of CREDENCIALES) setConfig(db, clave, '');
+  for (const clave of [...CREDENCIALES, RECHAZADO]) setConfig(db, clave, '');
 }
+
+/** The central server's last word on this PC was a refusal. A restart may find no internet to ask it again. */
+const RECHAZADO = 'tunel_rechazado';
+export const fueRechazado = (db: Base): boolean => getConfig(db, RECHAZADO) === 'si';
+export const anotarRechazo = (db: Base, rechazado: boolean): void =>
+  setConfig(db, RECHAZADO, rechazado ? 'si' : '');
 
 export const RELEVO_EN_CURSO = 'relevo_en_curso';
 
@@ -43,12 +49,18 @@ const trabajaSinConexion = (db: Base): boolean => enEstaEjecucion.has(db);
 export function registrarConexionCorrecta(db: Base): void {
   enEstaEjecucion.set(db, 'contestado');
   setConfig(db, 'master_ultimo_ok', nowUtc());
+  if (fueRechazado(db)) anotarRechazo(db, false);
 }
 
 /** In milliseconds since the epoch; until the central server has answered once, the enrolment counts. */
 export function ultimaConexionCorrecta(db: Base): number | null {
   const ultimoOk = (getConfig(db, 'master_ultimo_ok') ?? '').replace(' ', 'T').replace(/z?$/i, 'Z');
   return [ultimoOk, getConfig(db, 'tunel_alta_en') ?? ''].map(Date.parse).find(Number.isFinite) ?? null;
+}
+
+/** The link has come with a copy: the central server is still to say whether it accepts it on this PC. */
+export function olvidarConexiones(db: Base): void {
+  for (const clave of ['master_ultimo_ok', 'tunel_alta_en', RECHAZADO]) borrarConfig(db, clave);
 }
 
 /**
@@ -89,6 +101,7 @@ export function estadoDeAltas(
   const no = (motivo: EstadoDeAltas['motivo']): EstadoDeAltas => ({ alta: false, motivo });
   if (!masterConfigurado(db)) return no('sin_activar');
   const rechazado =
+    fueRechazado(db) ||
     tunel?.sincronizador.resumen().credencialesRechazadas ||
     tunel?.supervisor.obtenerEstado().causa === 'clave_rechazada';
   if (rechazado) return no('rechazado');

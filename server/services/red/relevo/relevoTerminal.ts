@@ -85,18 +85,28 @@ export function crearVigilanteRelevo(dependencias: DependenciasDelVigilante) {
     if (sobra()) return;
     const sustituido = codigoDe(saludo?.json ?? null) === PRINCIPAL_RECHAZADO;
     // Any other answer, a refusal too, shows that the principal is alive.
-    if (saludo?.status && !sustituido) return contestado(saludo.ok ? saludo.json : null);
+    if (saludo?.status && !sustituido) {
+      contestado(saludo.ok ? saludo.json : null);
+      // It sells, but cannot ask whether it is still the principal.
+      if (saludo.json?.busca_otro === true) await mudarse();
+      return;
+    }
 
     fallos++;
     const ausente = sustituido || fallos >= INTENTOS_PARA_AUSENCIA || desde(ultimoOk) >= AUSENCIA_MS;
     ausencia = sustituido ? SUSTITUIDO : SIN_PRINCIPAL;
     if (ausente && fase !== 'puede_relevar') poner('sin_principal', ausencia);
-    const mudado = ausente || fallos >= INTENTOS_PARA_BUSCAR ? await buscar() : null;
-    if (sobra()) return;
-    if (mudado) {
-      console.info(`[relevo] hay un principal de este local en ${mudado.ip}:${mudado.puerto}; reconectando`);
-      await dependencias.reconectar(mudado);
-    } else if (ausente) await preguntarAlMaster();
+    const mudado = (ausente || fallos >= INTENTOS_PARA_BUSCAR) && (await mudarse());
+    if (ausente && !mudado && !sobra()) await preguntarAlMaster();
+  }
+
+  /** Whether another PC is the principal of these premises now. */
+  async function mudarse(): Promise<boolean> {
+    const otro = await buscar();
+    if (!otro || sobra()) return false;
+    console.info(`[relevo] hay un principal de este local en ${otro.ip}:${otro.puerto}; reconectando`);
+    await dependencias.reconectar(otro);
+    return true;
   }
 
   function contestado(json: Registro | null): void {

@@ -13,6 +13,7 @@ import {
   type HechosDelEnlace,
   motivoEspecifico,
   TEXTO_CLAVE_RECHAZADA,
+  TEXTO_ENLACE_DE_COPIA,
   TEXTO_RECHAZADO,
 } from './veredicto.ts';
 
@@ -30,6 +31,11 @@ interface Dependencias {
   aplica: boolean;
   /** This PC is enrolled. */
   activado(): boolean;
+  /** The central server has accepted this PC at some time. */
+  aceptadoAntes(): boolean;
+  /** What `anotarRechazo` was last told, perhaps by an earlier start. */
+  fueRechazado(): boolean;
+  anotarRechazo(rechazado: boolean): void;
   hechos(): HechosDelEnlace;
   /** One direct try that does not wait for the tunnel. It never fails. */
   sondear(): Promise<Sondeo>;
@@ -50,6 +56,8 @@ interface Fracaso {
   motivo: string;
   /** What the central server refused, when it answered. */
   rechazo?: 'credenciales' | 'clave';
+  /** Nobody can open in spite of it. */
+  firme?: boolean;
 }
 
 /** One check of the connection. Whatever it waits for counts only while it is still the current one. */
@@ -59,7 +67,8 @@ interface Ronda {
   motivoSondeo: string;
 }
 
-const CREDENCIALES_RECHAZADAS: Fracaso = { motivo: TEXTO_RECHAZADO, rechazo: 'credenciales' };
+const CREDENCIALES_RECHAZADAS: Fracaso = { motivo: TEXTO_RECHAZADO, rechazo: 'credenciales', firme: true };
+const ENLACE_DE_COPIA_RECHAZADO: Fracaso = { motivo: TEXTO_ENLACE_DE_COPIA, rechazo: 'credenciales' };
 
 export type ArranqueMaster = ReturnType<typeof crearArranqueMaster>;
 
@@ -74,13 +83,17 @@ export function crearArranqueMaster(dependencias: Dependencias) {
   /** The central server refuses this PC, whether its start was closed by that or not. */
   let refutado = false;
   let claveRefutada = false;
+  /** It did so before this start, and has not answered since. */
+  let loRefuto = false;
+  let abiertaSola = false;
 
   const activado = () => !!intentar('[arranque]', dependencias.activado);
   const empujarEnlace = () => intentar('[arranque]', dependencias.reintentarConexion);
 
   async function iniciar(): Promise<void> {
-    if (dependencias.aplica && activado()) await comprobar();
-    else continuar('no_aplica');
+    if (!dependencias.aplica || !activado()) return continuar('no_aplica');
+    refutado = loRefuto = !!intentar('[arranque]', dependencias.fueRechazado);
+    await comprobar();
   }
 
   function comprobar(): Promise<void> {
@@ -91,7 +104,7 @@ export function crearArranqueMaster(dependencias: Dependencias) {
   }
 
   async function probar(esta: Ronda): Promise<void> {
-    if (hechos().rechazado) return fallar(CREDENCIALES_RECHAZADAS);
+    if (hechos().rechazado) return fallar(credencialesRechazadas());
     const sondeo: Sondeo = hechos().hb?.ok ? { ok: true } : await dependencias.sondear();
     if (ronda !== esta) return;
     if (!sondeo.ok) {
@@ -101,7 +114,7 @@ export function crearArranqueMaster(dependencias: Dependencias) {
     esta.servidorContesto = true;
     const veredicto = await esperarVeredicto(hechos, reloj, () => ronda === esta);
     if (ronda !== esta) return;
-    if (veredicto === 'rechazado') fallar(CREDENCIALES_RECHAZADAS);
+    if (veredicto === 'rechazado') fallar(credencialesRechazadas());
     else if (veredicto === 'clave_rechazada') fallar({ motivo: TEXTO_CLAVE_RECHAZADA, rechazo: 'clave' });
     else continuar('ok');
   }
@@ -109,9 +122,15 @@ export function crearArranqueMaster(dependencias: Dependencias) {
   function vencer({ servidorContesto, motivoSondeo }: Ronda): void {
     const ahora = hechos();
     const motivo = motivoEspecifico(ahora) || motivoSondeo || sinRespuestaEn(ESPERA_MS);
-    fallar(ahora.rechazado ? CREDENCIALES_RECHAZADAS : { motivo });
-    if (!servidorContesto) abrirSinConexion();
+    fallar(ahora.rechazado ? credencialesRechazadas() : { motivo });
+    if (servidorContesto || ahora.rechazado) return;
+    abiertaSola = true;
+    abrir();
   }
+
+  /** A copy's link may have been replaced long ago: whoever restored it on a PC that had none goes on selling. */
+  const credencialesRechazadas = (): Fracaso =>
+    dependencias.aceptadoAntes() ? CREDENCIALES_RECHAZADAS : ENLACE_DE_COPIA_RECHAZADO;
 
   function fallar(nuevo: Fracaso): void {
     log.warn(`arranque: sin conexión con el servidor (${nuevo.motivo})`);
@@ -129,11 +148,15 @@ export function crearArranqueMaster(dependencias: Dependencias) {
 
   function abrirSinConexion(): boolean {
     if (!estado().puedeAbrirSinConexion) return false;
+    abrir();
+    return true;
+  }
+
+  function abrir(): void {
     log.warn('arranque: se abre sin conexión (equipo activado)');
     dependencias.alAbrirActivado();
     pasarA('abierta_sin_conexion');
     insistir();
-    return true;
   }
 
   /** Once the central server has answered, the tunnel and the heartbeat carry on alone. */
@@ -175,11 +198,16 @@ export function crearArranqueMaster(dependencias: Dependencias) {
 
   /** Between two tries the tunnel no longer says why the last one failed. */
   function revisarRechazo(): void {
-    const { rechazado, causa, conectado } = hechos();
+    const { rechazado, causa, conectado, hb } = hechos();
     claveRefutada = !conectado && (claveRefutada || causa === 'clave_rechazada');
-    if (refutado === (rechazado || claveRefutada)) return;
-    refutado = !refutado;
-    dependencias.emitir(estado());
+    loRefuto &&= !hb?.ok;
+    if (refutado !== (rechazado || claveRefutada || loRefuto)) {
+      refutado = !refutado;
+      intentar('[arranque]', () => dependencias.anotarRechazo(refutado));
+      dependencias.emitir(estado());
+    }
+    // The refusal was a mistake that has been put right: terminals may be waiting, and nobody at this PC.
+    if (fracaso?.rechazo && conectado && hb?.ok && !refutado && !dependencias.enAlta()) continuar('ok');
   }
 
   const estado = (): EstadoArranqueMaster => ({
@@ -188,7 +216,7 @@ export function crearArranqueMaster(dependencias: Dependencias) {
     bloquea: BLOQUEANTES.includes(fase),
     mensaje: fracaso?.motivo ?? MENSAJES[fase] ?? '',
     motivo: fracaso?.motivo ?? '',
-    puedeAbrirSinConexion: !!fracaso && fracaso.rechazo !== 'credenciales',
+    puedeAbrirSinConexion: !!fracaso && !fracaso.firme,
     rechazado: fracaso?.rechazo === 'credenciales',
     claveRechazada: fracaso?.rechazo === 'clave',
     abiertoPeseAlRechazo: refutado && !BLOQUEANTES.includes(fase),
@@ -206,6 +234,8 @@ export function crearArranqueMaster(dependencias: Dependencias) {
     activadoAhora,
     /** The link has news. */
     revisarRechazo,
+    /** Another PC may be the principal now, and nobody has said here that it is this one. */
+    puedeHaberOtro: (): boolean => refutado && abiertaSola,
     detener,
     async reintentar(): Promise<void> {
       if (fase !== 'sin_conexion') return;

@@ -8,6 +8,8 @@ const PAUSA_MS = 300;
 
 export const TEXTO_RECHAZADO =
   'Este equipo ya no es el principal de este local. Para usarlo, actívalo como terminal con un código nuevo del master.';
+export const TEXTO_ENLACE_DE_COPIA =
+  'El servidor ya no acepta la conexión que traía la copia: puede que otro PC sea ahora el principal de este local. Si estás seguro de que el principal es este, puedes abrir sin conexión y pedir después un código nuevo.';
 export const TEXTO_CLAVE_RECHAZADA =
   'El servidor ha rechazado la clave de este equipo: casi seguro otro PC es ahora el principal de este local. Escribe abajo el código nuevo del master (de terminal o de activación). Si estás seguro de que este es el principal, puedes abrir sin conexión.';
 
