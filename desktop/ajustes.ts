@@ -1,6 +1,7 @@
 // What this PC keeps for itself, outside the base: `device-settings.json`.
-import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeSync } from 'node:fs';
+import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, writeSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { renombrarYa } from '../server/services/copias/archivos.ts';
 
 export interface AjustesLocales {
   /** `servidor` or `cliente`; anything else counts as no role. */
@@ -68,5 +69,5 @@ function escribirEntero(fichero: string, texto: string): void {
   writeSync(nuevo, texto);
   fsyncSync(nuevo);
   closeSync(nuevo);
-  renameSync(`${fichero}.nuevo`, fichero);
+  renombrarYa(`${fichero}.nuevo`, fichero);
 }

@@ -1,9 +1,10 @@
 // The display's logo, background photo and promotions. The files are the truth: no setting names them.
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { colapsar } from '../../../comun/nombres.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { Registro } from '../../utils/json.ts';
+import { renombrarYa } from '../copias/archivos.ts';
 import { textoHasta } from './valores.ts';
 
 export const RUTA_ARCHIVOS = '/pantalla-cliente/archivos';
@@ -44,7 +45,7 @@ export function guardarImagen(carpeta: string, { tipo, nombre, datos }: Registro
   const aMedias = join(carpeta, 'subida.tmp');
   mkdirSync(carpetaPromos(carpeta), { recursive: true });
   writeFileSync(aMedias, bytes, { flush: true });
-  renameSync(aMedias, destino);
+  renombrarYa(aMedias, destino);
   for (const anterior of anteriores) if (anterior !== destino) rmSync(anterior, { force: true });
 }
 

@@ -40,7 +40,8 @@ export function crearLogger({
         .split(/\r?\n/)
         .filter((linea) => linea.trim());
       if (!lineas.length) return;
-      rotar();
+      // Windows keeps a log that somebody is reading from being renamed: it grows on meanwhile.
+      sinFallar(rotar);
       const sello = new Date(ahora()).toISOString();
       appendFileSync(ruta, lineas.map((linea) => `${sello} ${nivel} ${linea}\n`).join(''));
     });
