@@ -143,6 +143,10 @@ test.each<[string, (() => Promise<void>)[], string, string]>([
   expect([primero?.estado, segundo?.estado]).toEqual([estado, 'SYNCHRONIZED']);
   if (estado === 'ERROR') {
     expect(primero?.ultimo_error).toMatch(/ya tiene una factura con el número A1.*cambia la serie/);
+    const pedidos = await Promise.all(
+      registros().map(({ pedido_id }) => ana.lograr('GET', `/api/pedidos/${pedido_id}`)),
+    );
+    expect(pedidos.map(({ factura }) => factura?.rechazada)).toEqual([true, undefined]);
   }
 });
 

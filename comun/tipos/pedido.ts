@@ -235,6 +235,8 @@ export interface FacturaDePedido {
   ultimo_error?: string | null;
   /** 1 on a failed one that the provider may have issued all the same. */
   en_duda?: number;
+  /** The tax agency has refused its record. */
+  rechazada?: true;
 }
 
 /** What a part of a split bill paid for, when it was paid by lines. */

@@ -1,6 +1,7 @@
 // Sends the records to the tax agency in the order of their chain: none leaves while an older one is pending.
 import type { EnvioDeRegistro, RegistroVerifactu } from '../../comun/tipos/verifactu.ts';
 import type { Base } from '../db/sqlite.ts';
+import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
 import { enviarRegistro } from '../services/verifactu/AeatSoapClient.ts';
 import { verifactuActivo } from '../services/verifactu/estado.ts';
 import { SinRespuesta } from '../services/verifactu/salida.ts';
@@ -46,6 +47,9 @@ async function pasada(db: Base, io: ServidorIo): Promise<void> {
       db.sql.run`UPDATE verifactu_registros SET estado = 'ERROR', ultimo_error = ${veredicto.motivo},
         updated_at = datetime('now') WHERE id = ${id}`;
       anunciar({ id, pedido_id, estado: 'ERROR', error: veredicto.motivo });
+      // Its order no longer shows as invoiced.
+      const pedido = getPedidoCompleto(db, pedido_id);
+      if (pedido) io.emit('pedido:actualizado', pedido);
     }
   }
 }

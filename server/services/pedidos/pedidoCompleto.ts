@@ -126,11 +126,19 @@ export function lineasDePedidos(db: Base, ids: number[]): Map<number, (FilaLinea
 function facturasDePedidos(db: Base, ids: number[]): Map<number, FacturaDePedido> {
   const externas = db.sql.all<FacturaDePedido>`SELECT * FROM facturas
     WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`;
+  const rechazadas = new Set(
+    db.sql.all<{ numero: string }>`SELECT num_serie_factura AS numero FROM verifactu_registros
+      WHERE estado = 'ERROR' AND pedido_id IN (SELECT value FROM json_each(${lista(ids)}))`.map(
+      ({ numero }) => numero,
+    ),
+  );
   const propias = db.sql.all<{ id: number; pedido_id: number; numero_texto: string; tipo: string }>`
     SELECT id, pedido_id, numero_texto, tipo FROM fact_facturas
     WHERE estado = 'emitida' AND pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`;
   return ultimas([
-    ...externas,
+    ...externas.map((factura) =>
+      rechazadas.has(factura.referencia_externa ?? '') ? { ...factura, rechazada: true as const } : factura,
+    ),
     ...propias.map(({ numero_texto, ...factura }) => ({
       ...factura,
       estado: 'enviado' as const,

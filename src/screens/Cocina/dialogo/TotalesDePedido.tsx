@@ -55,8 +55,9 @@ export function TotalesDePedido({ pedido, cambios }: PropsDeBloque) {
       )}
       <EstadoDePago {...pedido} />
       {factura?.estado === 'enviado' && (
-        <Insignia tono="bien" icono={ReceiptText}>
-          Facturado{factura.referencia_externa && ` (${factura.referencia_externa})`}
+        <Insignia tono={factura.rechazada ? 'mal' : 'bien'} icono={ReceiptText}>
+          {factura.rechazada ? 'Factura rechazada por la AEAT' : 'Facturado'}
+          {factura.referencia_externa && ` (${factura.referencia_externa})`}
         </Insignia>
       )}
     </div>
