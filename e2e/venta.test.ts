@@ -177,7 +177,7 @@ test('an allergy typed in other words warns on the product that holds it, and on
   expect(await lineas.filter({ hasText: 'Contiene Lácteos' }).count()).toBe(1);
 });
 
-test('twenty-four products fit whole, and news lies over none of them nor over the fields of the order', async () => {
+test('twenty-four products fit whole; news lies over none of them nor over the order, and gives way to a touch', async () => {
   const { id } = await local.persona('Ana').lograr('POST', '/api/categorias', { nombre: 'Vinos' });
   for (let i = 1; i <= 24; i++)
     crearProducto(local.db, { categoria_id: id, nombre: `Tinto de la tierra ${i}`, precio: 300 });
@@ -195,4 +195,11 @@ test('twenty-four products fit whole, and news lies over none of them nor over t
     await boton(pagina, campo).tap();
     await pagina.keyboard.press('Escape');
   }
+
+  // It would leave by itself.
+  await pagina.clock.install();
+  await pagina.clock.pauseAt(Date.now() + 60_000);
+  local.servidor.io.emit('pago:recibido', { pedido_id: 3, numero_dia: 3, importe: 300 });
+  await pagina.getByText('Pedido 3 pagado con QR').tap();
+  await pagina.getByText('Pedido 3 pagado con QR').waitFor({ state: 'detached' });
 });

@@ -34,7 +34,13 @@ export function AvisosEnVivo() {
       {lista.map(({ id, tipo, texto }) => {
         const Icono = tipo === 'ok' ? CircleCheck : CircleAlert;
         return (
-          <div key={id} className={clases(estilos.aviso, estilos[tipo])}>
+          // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a bigger «Cerrar aviso».
+          <div
+            key={id}
+            className={clases(estilos.aviso, estilos[tipo])}
+            // Good news gives way to whoever reaches for what it covers; a failure has to be closed on purpose.
+            onClick={tipo === 'ok' ? () => cerrarAviso(id) : undefined}
+          >
             <Icono aria-hidden />
             <span>{texto}</span>
             <Boton tono="llano" icono={X} aria-label="Cerrar aviso" onClick={() => cerrarAviso(id)} />
