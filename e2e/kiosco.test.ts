@@ -3,11 +3,14 @@ import { writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { Base } from '../server/db/sqlite.ts';
 import { setConfig } from '../server/services/config/configService.ts';
+import { hashToken } from '../server/services/equipos/terminalesService.ts';
 import { amueblarCarta } from '../test/carta.ts';
 import { abrirCentral } from '../test/central.ts';
 import { abrirEnCadaPrueba, local } from '../test/escena.ts';
+import { tenderCable } from '../test/pcs.ts';
 import { activarUsuarios, PASSWORD, PIN } from '../test/personal.ts';
 import { crearPersona } from '../test/restaurante.ts';
+import { emparejar } from '../test/terminales.ts';
 import { boton } from './manos.ts';
 import { encenderPcConVentana } from './pc.ts';
 
@@ -52,4 +55,29 @@ test('customers get the sale alone; the owner opens the mode of the PC, and leav
   await pagina.getByText('Agua').first().waitFor();
   await tocar('Modo de este equipo');
   await boton(pagina, /^Eva/).waitFor();
+});
+
+test('customers whose terminal cannot work are sent to the staff, who can do something about it', async () => {
+  const central = await abrirCentral(local);
+  setConfig(local.db, 'asistente_pendiente', 'no');
+  const { token } = await emparejar(local, central, 'Kiosco');
+  const cable = await tenderCable(local.url);
+  const { pc, mirar, reiniciar } = await encenderPcConVentana({ central });
+  await mirar();
+  const deTerminal = { modo: 'cliente', ip_servidor: cable.ip, puerto: cable.puerto, terminal_token: token };
+  writeFileSync(pc.fichero, JSON.stringify({ ...deTerminal, canal: 'kiosco' }));
+  const pagina = await reiniciar();
+  await boton(pagina, 'Familia Bebidas').waitFor();
+
+  const alta = pagina.getByText('no reconoce a este equipo');
+  const conocer = (hash: string) => local.db.sql.run`UPDATE terminales SET token_hash = ${hash}`;
+  conocer('otro');
+  await pagina.getByText('Avisa al personal').waitFor();
+  expect(await alta.count()).toBe(0);
+  await boton(pagina, 'Opciones del personal').click();
+  await alta.waitFor();
+  conocer(hashToken(token));
+  await alta.waitFor({ state: 'detached' });
+  conocer('otro');
+  await pagina.getByText('Avisa al personal').waitFor();
 });

@@ -1,8 +1,10 @@
 // A terminal has no data of its own. What stands between it and its principal is told over the screens, which
 // stay mounted; only the most pressing dialog shows.
+import { Lock } from 'lucide-react';
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { PUERTO_POR_DEFECTO } from '../../../../comun/direccionDeRed.ts';
 import type { AjustesEquipo, PosConfig } from '../../../../comun/tipos/puente.ts';
+import { canalActual } from '../../../utils/servidor/baseApi.ts';
 import { colaEnvios, MENSAJE_SIN_SABER } from '../../../utils/servidor/envioSeguro.ts';
 import { Banda } from '../../Banda.tsx';
 import { Boton } from '../../Boton.tsx';
@@ -24,7 +26,13 @@ export function GuardaTerminal({ posConfig }: { posConfig: PosConfig }) {
   const [guardado, ponerGuardado] = useState<AjustesEquipo>();
   useEffect(() => void posConfig.getDeviceSettings().then(ponerGuardado, () => {}), [posConfig]);
   const comunes = { posConfig, guardado, comprobarAhora };
+  const parado = estado !== 'conectado' || relevo.vista === 'oferta';
+  const [delPersonal, ponerDelPersonal] = useState(canalActual() !== 'kiosco');
+  useEffect(() => {
+    if (!parado) ponerDelPersonal(canalActual() !== 'kiosco');
+  }, [parado]);
 
+  if (parado && !delPersonal) return <FueraDeServicio alAbrir={() => ponerDelPersonal(true)} />;
   if (estado === 'revocado') return <Revocado posConfig={posConfig} />;
   if (relevo.vista === 'oferta' || relevo.vista === 'tomando') return <RelevoTerminal {...relevo} />;
   if (estado === 'no_autorizado') return <NoAutorizado {...comunes} />;
@@ -35,6 +43,23 @@ export function GuardaTerminal({ posConfig }: { posConfig: PosConfig }) {
       {relevo.vista && <AvisoSinPrincipal {...relevo} />}
       {pendientes > 0 && <EnvioPendiente pendientes={pendientes} />}
     </>
+  );
+}
+
+/** Customers are not asked to choose a principal, let alone to become one. */
+function FueraDeServicio({ alAbrir }: { alAbrir(): void }) {
+  return (
+    <Modal
+      rol="alertdialog"
+      titulo="Ahora no se puede pedir aquí"
+      delicado
+      acciones={<Boton tono="llano" icono={Lock} aria-label="Opciones del personal" onClick={alAbrir} />}
+    >
+      <div className={estilos.pila}>
+        <p>Avisa al personal, por favor.</p>
+        <Esperando>Reconectando automáticamente…</Esperando>
+      </div>
+    </Modal>
   );
 }
 
