@@ -74,6 +74,9 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
   const precios = new Map([carta.agua, carta.cola, carta.hamburguesa].map(({ id, precio }) => [id, precio]));
   const valorDe = ({ producto_id, invitacion_tipo }: FilaLinea) =>
     invitacion_tipo ? 0 : (precios.get(producto_id) ?? BOLSA);
+  /** Undone, such a payment by card would leave open what the cash was for. */
+  const tarjetaEnEfectivo = ({ partes }: Venta) =>
+    partes.some(({ metodo, reembolsado }) => metodo === 'tarjeta' && reembolsado > 0);
   /** With one of the sales that it fits, if there is any. */
   async function con(
     vale: (venta: Venta) => boolean,
@@ -156,16 +159,20 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
       2,
       () =>
         con(
-          (venta) => enPie(venta) && conPartes.has(venta) && !conCierre.has(venta),
+          (venta) =>
+            enPie(venta) && conPartes.has(venta) && !conCierre.has(venta) && !tarjetaEnEfectivo(venta),
           'deshacer',
           async (venta) => {
             if (!propias && venta.pagada) {
               expect((await ana.delete(`/api/pedidos/${venta.id}/cobros`)).status).toBe(409);
               return;
             }
-            await ana.deshacer(venta.id);
-            libro.deshacer(venta);
-            conPartes.delete(venta);
+            const { cobros } = await ana.pedido(venta.id);
+            const devuelta = venta.partes.some(({ reembolsado }) => reembolsado);
+            const cual = devuelta || azar() < 0.5 ? undefined : entre(0, cobros.length - 1);
+            await ana.deshacer(venta.id, cual === undefined ? cual : cobros[cual]?.id);
+            libro.deshacer(venta, cual);
+            if (!venta.partes.length) conPartes.delete(venta);
           },
         ),
     ],

@@ -53,10 +53,11 @@ export class Libro {
     venta.facturado = venta.total;
   }
 
-  /** It was a mistake: each payment goes back, but for what the customer already has. */
-  deshacer(venta: Venta): void {
-    for (const parte of venta.partes) this.devolver(parte);
-    Object.assign(venta, { partes: [], pagada: false });
+  /** One payment or all were a mistake, and go back, but for what the customer already has. */
+  deshacer(venta: Venta, cual?: number): void {
+    const erradas = cual === undefined ? venta.partes.splice(0) : venta.partes.splice(cual, 1);
+    for (const parte of erradas) this.devolver(parte);
+    venta.pagada = false;
   }
 
   /** Something is taken off a sale that was paid in one go, and the customer gets its price back. */
