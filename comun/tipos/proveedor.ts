@@ -69,3 +69,6 @@ export interface MovimientoDeProveedor {
 export interface FichaProveedor extends Proveedor {
   movimientos: MovimientoDeProveedor[];
 }
+
+/** Answer of DELETE /api/proveedores/:id. */
+export type ProveedorDeBaja = Pick<Proveedor, 'id' | 'nombre'>;

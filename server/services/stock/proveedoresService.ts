@@ -6,6 +6,7 @@ import type {
   FichaProveedor,
   MovimientoDeProveedor,
   Proveedor,
+  ProveedorDeBaja,
 } from '../../../comun/tipos/proveedor.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -81,7 +82,7 @@ export function actualizar(db: Base, id: unknown, datos: Campos): FichaProveedor
   });
 }
 
-export function darDeBaja(db: Base, id: unknown): { id: number; nombre: string } {
+export function darDeBaja(db: Base, id: unknown): ProveedorDeBaja {
   return transaccion(db, () => {
     const fila = exigir(db, id);
     escribir(db, fila.id, { activo: 0 });

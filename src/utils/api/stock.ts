@@ -1,5 +1,10 @@
 import type { Producto } from '../../../comun/tipos/producto.ts';
-import type { FichaProveedor, NuevoProveedor, Proveedor } from '../../../comun/tipos/proveedor.ts';
+import type {
+  FichaProveedor,
+  NuevoProveedor,
+  Proveedor,
+  ProveedorDeBaja,
+} from '../../../comun/tipos/proveedor.ts';
 import type {
   ArticuloDeInventario,
   ArticuloStock,
@@ -30,5 +35,5 @@ export const apiStock = ({ get, post, put, patch, borrar }: Verbos) => ({
   crearProveedor: (datos: NuevoProveedor) => post<Proveedor>('/api/proveedores', datos),
   actualizarProveedor: (id: number, datos: NuevoProveedor | { activo: true }) =>
     put<Proveedor>(`/api/proveedores/${id}`, datos),
-  bajaProveedor: (id: number) => borrar<Proveedor>(`/api/proveedores/${id}`),
+  bajaProveedor: (id: number) => borrar<ProveedorDeBaja>(`/api/proveedores/${id}`),
 });
