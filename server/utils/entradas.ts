@@ -22,6 +22,9 @@ export function textoOpcional(valor: unknown, campo: string): string | null {
 export const textoRecortado = (valor: unknown, campo: string): string | null =>
   textoOpcional(valor, campo)?.trim() || null;
 
+/** Whatever came, as trimmed text; empty for none. */
+export const textoEscrito = (valor: unknown): string => String(valor ?? '').trim();
+
 export function listaOpcional(valor: unknown, campo: string): unknown[] {
   if (valor === undefined || valor === null) return [];
   if (!Array.isArray(valor)) throw fallo(`${campo} debe ser una lista`, 400);

@@ -10,6 +10,7 @@ import {
 } from '../../../comun/tipos/caja.ts';
 import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { textoEscrito } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { cajaDe, cajaElegida } from '../equipos/equiposService.ts';
@@ -23,7 +24,6 @@ import {
   exigirImporte,
   indicado,
   MAX_QUIEN,
-  recortar,
 } from './movimientosCaja.ts';
 import { trasCierre } from './relojAtrasado.ts';
 
@@ -158,12 +158,12 @@ function validarApertura(datos: DatosApertura): {
   if (!TIPOS_APERTURA.includes(tipo)) {
     throw fallo('Indica si es una entrada de efectivo, una salida o solo abrir el cajón', 400);
   }
-  const quien = recortar(datos.quien);
+  const quien = textoEscrito(datos.quien);
   if (!quien) throw fallo('Indica quién abre el cajón', 400);
   if (quien.length > MAX_QUIEN) {
     throw fallo(`El nombre de quien abre admite hasta ${MAX_QUIEN} caracteres`, 400);
   }
-  const motivo = recortar(datos.motivo);
+  const motivo = textoEscrito(datos.motivo);
   if (!motivo) throw fallo('Indica el motivo por el que abres el cajón', 400);
   if (motivo.length > MAX_MOTIVO) throw fallo(`El motivo admite hasta ${MAX_MOTIVO} caracteres`, 400);
   return { tipo, motivo, quien, importe: tipo === 'sin_movimiento' ? 0 : exigirImporte(datos.importe, tipo) };

@@ -12,7 +12,7 @@ import {
 import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
 import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
-import { numeroDe } from '../../utils/entradas.ts';
+import { numeroDe, textoEscrito } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { limitesDeDias } from '../config/jornadaService.ts';
 import { cajaDe, cajaElegida } from '../equipos/equiposService.ts';
@@ -55,16 +55,16 @@ export function crearMovimiento(db: Base, datos: DatosMovimiento): MovimientoCaj
   const repartidor = indicado(datos.repartidorId) ? leerRepartidor(db, datos.repartidorId) : null;
   const conProveedor = nombraProveedor(datos);
   if (repartidor && conProveedor) throw fallo('Elige un proveedor o un repartidor, no los dos', 400);
-  const nota = recortar(datos.nota);
+  const nota = textoEscrito(datos.nota);
   if (nota.length > MAX_NOTA) throw fallo(`La nota admite hasta ${MAX_NOTA} caracteres`, 400);
-  const concepto = repartidor ? conceptoDeRepartidor(tipo) : recortar(datos.concepto);
+  const concepto = repartidor ? conceptoDeRepartidor(tipo) : textoEscrito(datos.concepto);
   if (!conProveedor) {
     if (!concepto) throw fallo(`Indica el concepto de la ${tipo}`, 400);
     if (concepto.length > MAX_CONCEPTO) {
       throw fallo(`El concepto admite hasta ${MAX_CONCEPTO} caracteres`, 400);
     }
   }
-  const quien = recortar(datos.usuarioNombre);
+  const quien = textoEscrito(datos.usuarioNombre);
   if (quien.length > MAX_QUIEN) {
     throw fallo(`El nombre de quien lo hace admite hasta ${MAX_QUIEN} caracteres`, 400);
   }
@@ -207,9 +207,7 @@ const sumar = (movimientos: MovimientoCaja[]): number =>
 
 // ---- Checks that the drawer shares
 
-export const recortar = (valor: unknown): string => String(valor ?? '').trim();
-
-export const indicado = (valor: unknown): boolean => recortar(valor) !== '';
+export const indicado = (valor: unknown): boolean => textoEscrito(valor) !== '';
 
 const nombraProveedor = ({ proveedorId, proveedorNombre }: DatosMovimiento): boolean =>
   indicado(proveedorId) || indicado(proveedorNombre);

@@ -8,7 +8,7 @@ import { guardarAlergenos } from '../catalogo/alergenosService.ts';
 import { ponerFamiliaEnCarta } from '../catalogo/clonarProducto.ts';
 import { guardarTablaExtras } from '../catalogo/extrasDeFamilia.ts';
 import { guardarGrupos } from '../catalogo/gruposService.ts';
-import { numeroDe, vincularIngredientes } from '../catalogo/idsEstables.ts';
+import { idSinPrefijo, vincularIngredientes } from '../catalogo/idsEstables.ts';
 import { guardarIngredientes } from '../catalogo/ingredientesService.ts';
 import { guardarOpciones } from '../catalogo/productosService.ts';
 import { cocinaDeArchivo } from './camposQueCambian.ts';
@@ -143,7 +143,8 @@ function guardarListas(db: Base, id: number, accion: AccionDeProducto, idsVigent
 /** No stock article is passed, so an option that is recognised keeps its own. */
 function guardarPasos(db: Base, plan: Plan, escritos: Escrito[]): void {
   const productoDe = indiceDeVinculos(plan, escritos);
-  const uid = (id: string | undefined, prefijo: string) => (plan.idsVigentes ? numeroDe(id, prefijo) : null);
+  const uid = (id: string | undefined, prefijo: string) =>
+    plan.idsVigentes ? idSinPrefijo(id, prefijo) : null;
   for (const { id, accion } of escritos) {
     if (!accion.archivo.grupos || !cambia(accion, 'grupos')) continue;
     const grupos = accion.archivo.grupos.map((grupo) => ({

@@ -2,7 +2,7 @@
 import { type CartaDeCanal, COLUMNAS_CARTA } from '../../../comun/cartas.ts';
 import { esProductoDeSistema } from '../../../comun/filasDeSistema.ts';
 import { clave } from '../../../comun/nombres.ts';
-import { numeroDe } from '../catalogo/idsEstables.ts';
+import { idSinPrefijo } from '../catalogo/idsEstables.ts';
 import type { FamiliaDeArchivo, FilaDeArchivo } from './cartaFormato.ts';
 import type { FamiliaLeida, ProductoLeido } from './estadoCarta.ts';
 import type { Vinculo } from './formato/grupos.ts';
@@ -49,7 +49,7 @@ function emparejar<F extends { id: number; clave: string }>(
   const parejas = new Map<FilaDeArchivo, F>();
   const libres = new Map(filas.map((fila) => [fila.id, fila]));
   for (const archivo of delArchivo) {
-    const fila = prefijo && libres.get(numeroDe(archivo.idArchivo, prefijo) ?? 0);
+    const fila = prefijo && libres.get(idSinPrefijo(archivo.idArchivo, prefijo) ?? 0);
     if (!fila) continue;
     parejas.set(archivo, fila);
     libres.delete(fila.id);

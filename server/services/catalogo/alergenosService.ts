@@ -12,7 +12,7 @@ import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
 import { leerDetalleGuardado } from './detalleGuardado.ts';
-import { numeroDe } from './idsEstables.ts';
+import { idSinPrefijo } from './idsEstables.ts';
 
 /** The recognised keys, in the official order; refuses a value that names none of the fourteen. */
 export function normalizarAlergenos(valor: unknown): ClaveAlergeno[] {
@@ -61,7 +61,7 @@ export function crearAlergenosDeLinea<L extends Pick<FilaLinea, 'producto_id' | 
 function productosDeLinea({ producto_id, detalle_json }: Pick<FilaLinea, 'producto_id' | 'detalle_json'>) {
   const opciones = leerDetalleGuardado(detalle_json)?.opciones;
   const elegidos = Array.isArray(opciones) ? opciones : [];
-  return [producto_id, ...elegidos.flatMap((opcion) => numeroDe(opcion?.producto_id, 'p') ?? [])];
+  return [producto_id, ...elegidos.flatMap((opcion) => idSinPrefijo(opcion?.producto_id, 'p') ?? [])];
 }
 
 /** The text that an order stores, or null when nothing was declared. */

@@ -10,7 +10,8 @@ export const idEmpleado = (id: number): string => `u${id}`;
 export const idGrupo = (uid: number): string => `g${uid}`;
 export const idOpcion = (uid: number): string => `o${uid}`;
 
-export function numeroDe(texto: unknown, prefijo: string): number | null {
+/** The number in such an id; null for a text that is none of that prefix. */
+export function idSinPrefijo(texto: unknown, prefijo: string): number | null {
   const id = typeof texto === 'string' ? texto.trim() : '';
   return id.startsWith(prefijo) && /^\d{1,12}$/.test(id.slice(prefijo.length))
     ? Number(id.slice(prefijo.length))
@@ -68,7 +69,7 @@ export function vincularIngredientes(
   ids: readonly (string | null | undefined)[],
 ): void {
   textos.forEach((texto, i) => {
-    const id = numeroDe(ids[i], 'i');
+    const id = idSinPrefijo(ids[i], 'i');
     if (id) {
       const fila = db.sql.get<{ clave: string }>`SELECT clave FROM ingredientes WHERE id = ${id}`;
       if (fila && fila.clave !== clave(texto)) renombrarIngrediente(db, id, texto);

@@ -6,7 +6,7 @@ import { alergiasDePedido, alergiasParaGuardar, avisosAlergenos } from './alerge
 import { proponerAlergenos, rellenarBorradores } from './borradorAlergenos.ts';
 import { crearFamilia } from './familiasService.ts';
 import { guardarGrupos, listarGrupos } from './gruposService.ts';
-import { ingredienteId, numeroDe, renombrarIngrediente, vincularIngredientes } from './idsEstables.ts';
+import { idSinPrefijo, ingredienteId, renombrarIngrediente, vincularIngredientes } from './idsEstables.ts';
 import {
   guardarIngredientes,
   listarIngredientes,
@@ -112,9 +112,9 @@ describe('los ingredientes', () => {
     expect(ingredienteId(db, 'queso azul')).toBe(queso);
     expect(listarIngredientes(db, carta.agua.id)).toEqual(['Hielo picado', 'Queso azul']);
     expect(listarIngredientes(db, carta.hamburguesa.id)).toEqual(['Queso azul', 'Bacón', 'Cebolla']);
-    expect([' g12 ', 'G12', 'g', 'g-1', 'g1.5', 'g1234567890123', 12].map((id) => numeroDe(id, 'g'))).toEqual(
-      [12, ...Array(6).fill(null)],
-    );
+    expect(
+      [' g12 ', 'G12', 'g', 'g-1', 'g1.5', 'g1234567890123', 12].map((id) => idSinPrefijo(id, 'g')),
+    ).toEqual([12, ...Array(6).fill(null)]);
   });
 
   it('quitar uno se escribe con su nombre, y lo que no es suyo va igual a la nota', () => {

@@ -2,6 +2,7 @@
 import type { Cocina, IdCocina } from '../../../comun/tipos/cocina.ts';
 import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { textoEscrito } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 import { idDeTerminal } from '../equipos/equiposService.ts';
@@ -32,9 +33,9 @@ export function guardarCocina(
   const id = exigirCocina(cocina);
   return transaccion(db, () => {
     const guardar = (campo: string, valor: string) => setConfig(db, `cocina${id}_${campo}`, valor);
-    if (cambios.nombre !== undefined) guardar('nombre', recortar(cambios.nombre).slice(0, MAX_NOMBRE));
-    if (cambios.impresora !== undefined) guardar('impresora', recortar(cambios.impresora));
-    if (cambios.equipo !== undefined) guardar('equipo', equipoParaGuardar(db, recortar(cambios.equipo)));
+    if (cambios.nombre !== undefined) guardar('nombre', textoEscrito(cambios.nombre).slice(0, MAX_NOMBRE));
+    if (cambios.impresora !== undefined) guardar('impresora', textoEscrito(cambios.impresora));
+    if (cambios.equipo !== undefined) guardar('equipo', equipoParaGuardar(db, textoEscrito(cambios.equipo)));
     return leerCocina(db, id);
   });
 }
@@ -44,8 +45,6 @@ export function exigirCocina(valor: unknown): IdCocina {
   if (!id) throw fallo('La cocina debe ser 1 o 2', 400);
   return id;
 }
-
-const recortar = (valor: unknown): string => String(valor ?? '').trim();
 
 function equipoParaGuardar(db: Base, equipo: string): string {
   if (!equipo || equipo === PRINCIPAL) return '';

@@ -5,6 +5,7 @@ import { CLAVES_ZONAS } from '../../../comun/mesas.ts';
 import { validarNifLibre } from '../../../comun/nif.ts';
 import { FONDO_MAX } from '../../../comun/tipos/reparto.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
+import { textoEscrito } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { setConfig } from './configService.ts';
 import { CLAVE_FIN, CLAVE_NOCHE, validarHora } from './jornadaService.ts';
@@ -39,17 +40,16 @@ function comprobar(clave: string, valor: Valor): Valor {
   if (clave === 'local_nif') return comprobarNif(valor);
   if (clave === 'iva_porcentaje') return comprobarIva(valor);
   if (clave === 'url_publica') return comprobarUrlPublica(valor);
-  if (clave === 'backup_retener_dias' && /^0+$/.test(texto(valor)))
+  if (clave === 'backup_retener_dias' && /^0+$/.test(textoEscrito(valor)))
     throw fallo('Tiene que ser 1 o más.', 400);
   if (CLAVES_ZONAS.includes(clave)) return validarCantidadZona(valor);
-  if (ENTEROS.test(clave) && !/^\d*$/.test(texto(valor))) throw fallo('Escribe un número entero.', 400);
+  if (ENTEROS.test(clave) && !/^\d*$/.test(textoEscrito(valor)))
+    throw fallo('Escribe un número entero.', 400);
   return valor;
 }
 
-const texto = (valor: Valor): string => String(valor ?? '').trim();
-
 function comprobarFondoDiario(valor: Valor): Valor {
-  if (!/^\d+$/.test(texto(valor)) || Number(valor) > FONDO_MAX) {
+  if (!/^\d+$/.test(textoEscrito(valor)) || Number(valor) > FONDO_MAX) {
     throw fallo('El fondo diario debe ser un importe en céntimos entre 0 y 100000.', 400);
   }
   return valor;
@@ -57,7 +57,7 @@ function comprobarFondoDiario(valor: Valor): Valor {
 
 /** Stored with a point: tickets, till and sale records read it as a number. */
 function comprobarIva(valor: Valor): string {
-  const iva = texto(valor).replace(',', '.');
+  const iva = textoEscrito(valor).replace(',', '.');
   if (iva !== '' && !(/^\d+(\.\d+)?$/.test(iva) && Number(iva) <= MAX_IVA)) {
     throw fallo(`El IVA tiene que estar entre 0 y ${MAX_IVA}`, 400);
   }
@@ -66,14 +66,14 @@ function comprobarIva(valor: Valor): string {
 
 /** Customers' phones open it: without its beginning the payment QR would be no link. */
 function comprobarUrlPublica(valor: Valor): Valor {
-  if (texto(valor) !== '' && !/^https?:\/\/[^/\s]/i.test(texto(valor))) {
+  if (textoEscrito(valor) !== '' && !/^https?:\/\/[^/\s]/i.test(textoEscrito(valor))) {
     throw fallo('La URL pública tiene que empezar por https:// o http://', 400);
   }
   return valor;
 }
 
 function comprobarNif(valor: Valor): string {
-  if (texto(valor) === '') return '';
+  if (textoEscrito(valor) === '') return '';
   const resultado = validarNifLibre(valor);
   if (!resultado.valido) throw fallo(`NIF / CIF: ${resultado.motivo}`, 400);
   return resultado.nif;

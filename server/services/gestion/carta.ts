@@ -9,8 +9,8 @@ import {
   idIngrediente,
   idOpcion,
   idProducto,
+  idSinPrefijo,
   ingredienteIds,
-  numeroDe,
 } from '../catalogo/idsEstables.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 import { ivaLocal } from '../config/datosLocal.ts';
@@ -69,7 +69,7 @@ function construirCartaGestion(db: Base) {
     const pasos = pasosDe.get(producto.id) ?? [];
     const opciones = pasos.flatMap((paso) => paso.opciones);
     for (const { id, nombre } of ingredientes) vistos.getOrInsert(id, nombre);
-    for (const id of opciones.flatMap((opcion) => numeroDe(opcion.ingrediente_id, 'i') ?? []))
+    for (const id of opciones.flatMap((opcion) => idSinPrefijo(opcion.ingrediente_id, 'i') ?? []))
       vistos.getOrInsert(id, guardados.get(id));
     const esMenu =
       opciones.some((opcion) => opcion.producto_id) || familiaDe.get(producto.categoria_id) === 'Menús';

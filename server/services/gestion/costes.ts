@@ -2,7 +2,7 @@
 import type { CambioDeAgotados, ProductoNombrado } from '../../../comun/tipos/gestion.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { esRegistro, type Registro } from '../../utils/json.ts';
-import { idOpcion, idProducto, numeroDe } from '../catalogo/idsEstables.ts';
+import { idOpcion, idProducto, idSinPrefijo } from '../catalogo/idsEstables.ts';
 import { setConfig } from '../config/configService.ts';
 import { estaSinGestion } from '../stock/sinInventarioService.ts';
 import { aIsoZ } from '../tunel/protocolo/protocolo.ts';
@@ -98,7 +98,7 @@ function validar(cuerpo: unknown) {
         'Cada producto necesita producto_id (texto).',
       );
       return {
-        id: numeroDe(entrada.producto_id, 'p') || null,
+        id: idSinPrefijo(entrada.producto_id, 'p') || null,
         coste: leerCoste(entrada.producto_id, entrada.coste),
       };
     }),
@@ -107,14 +107,14 @@ function validar(cuerpo: unknown) {
       const coste = leerCoste(entrada.opcion_id, entrada.coste);
       exigir(esTextoOpcional(entrada.producto_id), 'producto_id de una opción debe ser un texto.');
       return {
-        opcion: numeroDe(entrada.opcion_id, 'o'),
-        producto: numeroDe(entrada.producto_id, 'p'),
+        opcion: idSinPrefijo(entrada.opcion_id, 'o'),
+        producto: idSinPrefijo(entrada.producto_id, 'p'),
         coste,
       };
     }),
     agotados: agotados.flatMap((id) => {
       exigir(esTexto(id), 'agotados debe ser una lista de ids de producto (texto).');
-      return numeroDe(id, 'p') || [];
+      return idSinPrefijo(id, 'p') || [];
     }),
   };
 }

@@ -10,7 +10,7 @@ import {
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerDetalleGuardado } from '../catalogo/detalleGuardado.ts';
-import { ingredienteId, numeroDe } from '../catalogo/idsEstables.ts';
+import { idSinPrefijo, ingredienteId } from '../catalogo/idsEstables.ts';
 import { articulosDeOpciones, type OpcionConEnlace } from './articuloDeOpcion.ts';
 import { guardarStock, leerArticulo, leerUnidad, normalizarUnidad, redondear } from './articulos.ts';
 import { categoriaSugerida, clasificarOpcion } from './clasificacion.ts';
@@ -24,7 +24,7 @@ export function consumosDeOpciones(db: Base, detalle: unknown, productoId: numbe
   const consumos = new Map<string, number>();
   const entradas = leerDetalleGuardado(detalle)?.opciones;
   if (!Array.isArray(entradas) || !entradas.length) return consumos;
-  const uids = entradas.flatMap((entrada) => numeroDe(entrada?.opcion_id, 'o') ?? []);
+  const uids = entradas.flatMap((entrada) => idSinPrefijo(entrada?.opcion_id, 'o') ?? []);
   const filas = db.sql.all<{
     uid: number;
     texto: string;

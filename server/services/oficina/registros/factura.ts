@@ -26,7 +26,7 @@ export const leerPropia = (db: Base, id: number): FilaFactura | undefined =>
 function propia(db: Base, id: number): Registro | null {
   const fila = leerPropia(db, id);
   if (!fila) return null;
-  const numeroDe = (otra: number | null) => otra && recortar(leerPropia(db, otra)?.numero_texto, 40);
+  const numeroDeFactura = (otra: number | null) => otra && recortar(leerPropia(db, otra)?.numero_texto, 40);
   const { base, iva, total, desglose: grupos } = importesDe(db, fila);
   return sinVacios({
     id: `P-${id}`,
@@ -39,8 +39,8 @@ function propia(db: Base, id: number): Registro | null {
       ? cliente(fila.cliente_nif, fila.cliente_nombre, { direccion: direccionEnUna(fila) })
       : null,
     anulada: fila.estado !== 'emitida',
-    rectifica_numero: numeroDe(fila.rectifica_id),
-    sustituida_por: fila.estado === 'modificada' ? numeroDe(fila.reemplazada_por_id) : null,
+    rectifica_numero: numeroDeFactura(fila.rectifica_id),
+    sustituida_por: fila.estado === 'modificada' ? numeroDeFactura(fila.reemplazada_por_id) : null,
     canal: canalDelPedido(db, fila.pedido_id),
   });
 }

@@ -180,8 +180,8 @@ export function crearVigilanteRelevo(dependencias: DependenciasDelVigilante) {
     const vigente = permiso.leer();
     return {
       ...{ fase, mensaje, pinRequerido: !!vigente?.pin_supervisor, sinPermiso: !vigente },
-      ausenteS: numeroDe(datos.principal_ausente_s) ?? Math.max(0, Math.round(desde(ultimoOk) / 1000)),
-      minutos: numeroDe(datos.minutos) ?? vigente?.minutos ?? null,
+      ausenteS: numeroONada(datos.principal_ausente_s) ?? Math.max(0, Math.round(desde(ultimoOk) / 1000)),
+      minutos: numeroONada(datos.minutos) ?? vigente?.minutos ?? null,
       ultimaCopia: copiaDe(datos.ultima_copia),
     };
   }
@@ -189,7 +189,7 @@ export function crearVigilanteRelevo(dependencias: DependenciasDelVigilante) {
   return { iniciar: latir, detener: alarma.quitar, tomar, estado };
 }
 
-const numeroDe = (valor: unknown): number | null => (Number.isFinite(valor) ? Number(valor) : null);
+const numeroONada = (valor: unknown): number | null => (Number.isFinite(valor) ? Number(valor) : null);
 
 function copiaDe(copia: unknown): EstadoRelevo['ultimaCopia'] {
   if (!esRegistro(copia)) return null;
@@ -198,6 +198,6 @@ function copiaDe(copia: unknown): EstadoRelevo['ultimaCopia'] {
     tomada: texto('tomada'),
     recibida: texto('recibida'),
     origen: texto('origen'),
-    bytes: numeroDe(copia.bytes),
+    bytes: numeroONada(copia.bytes),
   };
 }
