@@ -1,4 +1,5 @@
 // What the documents and the screens both say of an invoice.
+import { pluralizar } from './textos.ts';
 import type { EstadoFactura, FilaFactura, FormaPagoFactura, TipoFactura } from './tipos/factura.ts';
 
 const FORMAS_DE_PAGO: Readonly<Record<FormaPagoFactura, string>> = {
@@ -42,7 +43,7 @@ export const fechaES = (dia: string): string => dia.replace(/^(\d{4})-(\d{2})-(\
 /** "1,5": a quantity or a rate with all its decimals. */
 export const conComa = (numero: number): string => String(numero).replace('.', ',');
 
-export const cuantasFacturas = (n: number): string => `${n} ${n === 1 ? 'factura' : 'facturas'}`;
+export const cuantasFacturas = (n: number): string => pluralizar(n, 'factura', 'facturas');
 
 /** Cancelled and replaced invoices add nothing. */
 export const totalEnVigor = (facturas: readonly { estado: EstadoFactura; total: number }[]): number =>

@@ -1,5 +1,6 @@
 // An order of the online menu, already paid: it is stored with the prices that the customer paid.
 import { MAX_PRECIO } from '../../../comun/dinero.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
@@ -189,9 +190,11 @@ function direccionDe(entrega: PedidoDeLaWeb['entrega']): string | null {
 
 const notaDe = (web: PedidoDeLaWeb, codigo: string): string => {
   const indicaciones = texto(web.entrega?.indicaciones);
-  return [`Web ${codigo}`, texto(web.observaciones), indicaciones && `Indicaciones: ${indicaciones}`]
-    .filter(Boolean)
-    .join(' · ');
+  return conPuntos(
+    `Web ${codigo}`,
+    texto(web.observaciones),
+    indicaciones && `Indicaciones: ${indicaciones}`,
+  );
 };
 
 function cuandoSePago(db: Base, { pagado_en }: PedidoDeLaWeb): string {

@@ -1,6 +1,7 @@
 // Reads the file of one menu: every error and warning in one pass, or the menu in cents. It needs no base.
 // In what it gives, an undefined member is one that the file does not give: an import leaves that as it is.
 import { clave } from '../../../comun/nombres.ts';
+import { pluralizar } from '../../../comun/textos.ts';
 import { CANALES, type Canal } from '../../../comun/tipos/canales.ts';
 import type { MensajeDeArchivo } from '../../../comun/tipos/cartaArchivo.ts';
 import type { TablaExtras } from '../../../comun/tipos/extras.ts';
@@ -77,7 +78,7 @@ export function normalizarCarta(documento: unknown): Veredicto {
 
 export const archivoNoValido = (errores: MensajeDeArchivo[], advertencias: MensajeDeArchivo[] = []): Fallo =>
   fallo(
-    `El archivo no es válido (${errores.length} ${errores.length === 1 ? 'error' : 'errores'})`,
+    `El archivo no es válido (${pluralizar(errores.length, 'error', 'errores')})`,
     400,
     'CARTA_NO_VALIDA',
     { errores, advertencias },

@@ -3,6 +3,7 @@ import { accessSync, constants, readFileSync, statSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { extname, join } from 'node:path';
 import { mb } from '../../../comun/megas.ts';
+import { pluralizar } from '../../../comun/textos.ts';
 import { type Base, instantanea, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { sha256De } from '../../utils/huella.ts';
@@ -149,7 +150,7 @@ function meterFicheros(
   if (fuera.length) {
     const peso = mb(fuera.reduce((suma, { bytes }) => suma + bytes, 0));
     noCaben.push(
-      `${fuera.length} foto${fuera.length === 1 ? '' : 's'} de productos (${peso}) por no caber ${limite}`,
+      `${pluralizar(fuera.length, 'foto', 'fotos')} de productos (${peso}) por no caber ${limite}`,
     );
   }
   return { firmas, noCaben };

@@ -2,6 +2,7 @@
 
 import { MAX_IVA } from '../../../comun/calculoFactura.ts';
 import { validarNif } from '../../../comun/nif.ts';
+import { pluralizar } from '../../../comun/textos.ts';
 import type {
   AjustesFactura,
   ComprobacionFactura,
@@ -128,7 +129,7 @@ function comprobaciones(db: Base): ComprobacionFactura[] {
       sinIva === 0,
       sinIva === 0
         ? 'Todos los productos tienen su IVA'
-        : `${sinIva} ${sinIva === 1 ? 'producto' : 'productos'} sin IVA propio (usan el IVA por defecto)`,
+        : `${pluralizar(sinIva, 'producto', 'productos')} sin IVA propio (usan el IVA por defecto)`,
     ),
     comprobacion(
       'fact_pin',

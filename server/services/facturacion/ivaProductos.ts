@@ -1,5 +1,6 @@
 // The review of the products' VAT rates: it suggests one for each, and saves only what it is sent.
 import { clave } from '../../../comun/nombres.ts';
+import { pluralizar } from '../../../comun/textos.ts';
 import type { AjustesFactura } from '../../../comun/tipos/factura.ts';
 import type { CambioDeIva, IvasGuardados, RevisionDeIva } from '../../../comun/tipos/ivaProductos.ts';
 import type { Producto } from '../../../comun/tipos/producto.ts';
@@ -56,7 +57,7 @@ export function guardarIvas(db: Base, cambios: unknown): IvasGuardados {
     const cambiados = productos.length;
     if (cambiados) {
       registrar(db, 'iva', null, {
-        motivo: `IVA de ${cambiados} ${cambiados === 1 ? 'producto' : 'productos'}`,
+        motivo: `IVA de ${pluralizar(cambiados, 'producto', 'productos')}`,
         despues: { cambiados, productos: productos.slice(0, MAX_EN_AUDITORIA) },
       });
     }

@@ -1,4 +1,5 @@
 // Paid orders that still wait for their full invoice: they are invoiced now, or marked as never to be.
+import { conPuntos } from '../../../comun/textos.ts';
 import type {
   LoteDeFacturas,
   PedidoPendienteDeFactura,
@@ -67,7 +68,7 @@ export async function facturarDiferida(
   const pedidos = db.sql.all<{ id: number }>`SELECT id FROM pedidos
     WHERE id IN (SELECT value FROM json_each(${lista(elegidos(pedidoIds))}))
     ORDER BY coalesce(pagado_at, created_at), id`;
-  const nota = ['Facturación diferida', limpiar(opciones.nota, 200)].filter(Boolean).join(' · ');
+  const nota = conPuntos('Facturación diferida', limpiar(opciones.nota, 200));
   const lote: LoteDeFacturas = { emitidas: [], fallidas: [] };
   for await (const { id: pedido_id } of porTurnos(pedidos)) {
     try {

@@ -1,4 +1,5 @@
 // The delivery time that the own voice promises: one of three bands, by the orders of today still under way.
+import { pluralizar } from '../../../comun/textos.ts';
 import type { TiempoDeEntrega, TramosDeEntrega } from '../../../comun/tipos/ajustes.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -54,7 +55,7 @@ export function guardarAjustes(db: Base, cuerpo: Registro): TiempoDeEntrega {
 export function textoDeMinutos(minutos: number): string {
   const horas = Math.floor(minutos / 60);
   const resto = minutos % 60;
-  const sueltos = `${resto} ${resto === 1 ? 'minuto' : 'minutos'}`;
+  const sueltos = pluralizar(resto, 'minuto', 'minutos');
   if (!horas) return sueltos;
   const enteras = `${HORAS[horas - 1] ?? horas} ${horas === 1 ? 'hora' : 'horas'}`;
   return resto ? `${enteras} y ${resto === 30 ? 'media' : sueltos}` : enteras;

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { conPuntos } from '../../../comun/textos.ts';
 import type { ClienteFiscal } from '../../../comun/tipos/cliente.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { Campo, Entrada } from '../Campo.tsx';
@@ -54,11 +55,7 @@ export function BuscarClienteFiscal({
               }}
             >
               <b>{ficha.razon_social || ficha.nombre || 'Sin nombre'}</b>
-              <small>
-                {[ficha.nif, ficha.telefono, ficha.direccion_fiscal || ficha.direccion]
-                  .filter(Boolean)
-                  .join(' · ')}
-              </small>
+              <small>{conPuntos(ficha.nif, ficha.telefono, ficha.direccion_fiscal || ficha.direccion)}</small>
             </button>
           ))}
         </div>

@@ -1,13 +1,12 @@
 import type { ReactNode } from 'react';
 import { formatoEurosAgrupado as euros } from '../../../comun/dinero.ts';
 import { lineasDeDireccion } from '../../../comun/direccionFactura.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import { fechaES } from '../../../comun/textosFactura.ts';
 import type { FacturaCompleta } from '../../../comun/tipos/factura.ts';
 import { fechaHoraFactura, nombreFormaPago, textoDiferencia } from '../../utils/facturas/textos.ts';
 import { Boton } from '../Boton.tsx';
 import estilos from './ModalFactura.module.css';
-
-const juntos = (...textos: (string | null)[]): string => textos.filter(Boolean).join(' · ');
 
 export function DatosDeFactura({ factura, alIrA }: { factura: FacturaCompleta; alIrA(id: number): void }) {
   const {
@@ -23,7 +22,7 @@ export function DatosDeFactura({ factura, alIrA }: { factura: FacturaCompleta; a
       <Dato rotulo="Fecha">{fechaES(factura.fecha)}</Dato>
       <Dato rotulo="Cliente">
         {factura.cliente_nombre ? (
-          juntos(factura.cliente_nombre, factura.cliente_nif)
+          conPuntos(factura.cliente_nombre, factura.cliente_nif)
         ) : (
           <span className={estilos.apagado}>Sin datos de cliente</span>
         )}
@@ -47,7 +46,7 @@ export function DatosDeFactura({ factura, alIrA }: { factura: FacturaCompleta; a
       </Dato>
       <Dato rotulo="Motivo">{factura.motivo}</Dato>
       <Dato rotulo="Nota">{factura.nota}</Dato>
-      <Dato rotulo="Emitida">{juntos(fechaHoraFactura(factura.emitida_at), factura.usuario_nombre)}</Dato>
+      <Dato rotulo="Emitida">{conPuntos(fechaHoraFactura(factura.emitida_at), factura.usuario_nombre)}</Dato>
     </dl>
   );
 }

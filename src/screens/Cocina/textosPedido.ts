@@ -1,6 +1,7 @@
 // How an order is named and read on its card and in its dialog.
 import { PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import type { DatosWeb, FilaPedido, LineaPedido } from '../../../comun/tipos/pedido.ts';
 import { diaYMes, fechaHoy, fechaIso, fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
 
@@ -19,10 +20,6 @@ export const numeroDe = ({ numero_dia, id }: Numerado): number => numero_dia ?? 
 
 /** "#0007" */
 export const numeroConCeros = (pedido: Numerado): string => `#${String(numeroDe(pedido)).padStart(4, '0')}`;
-
-/** The parts that are there, with a dot between them. */
-export const conPuntos = (...partes: (string | false | null | undefined)[]): string =>
-  partes.filter(Boolean).join(' · ');
 
 /** " (Sin carne) (Sin cebolla)" */
 export const notasEntreParentesis = (notas: string | null): string =>

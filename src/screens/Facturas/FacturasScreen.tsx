@@ -1,6 +1,7 @@
 import { FileSpreadsheet, FunnelX, Layers, ReceiptText, Send } from 'lucide-react';
 import { useState } from 'react';
 import { formatoEurosAgrupado } from '../../../comun/dinero.ts';
+import { pluralizar } from '../../../comun/textos.ts';
 import { cuantasFacturas, totalEnVigor } from '../../../comun/textosFactura.ts';
 import type { FormatoDePaquete } from '../../../comun/tipos/envioFacturas.ts';
 import type { FiltrosDeFacturas } from '../../../comun/tipos/listasFacturas.ts';
@@ -123,7 +124,7 @@ function Marcas({ lista, alJuntar }: { lista: ListaDeFacturas; alJuntar(formato:
       <span role="status">
         {cuantas ? (
           <b>
-            {cuantas} {cuantas === 1 ? 'marcada' : 'marcadas'} ·{' '}
+            {pluralizar(cuantas, 'marcada', 'marcadas')} ·{' '}
             {formatoEurosAgrupado(totalEnVigor(lista.marcadas))}
           </b>
         ) : (

@@ -1,5 +1,6 @@
 import { type InputHTMLAttributes, useMemo } from 'react';
 import { formatoEurosAgrupado as euros } from '../../../comun/dinero.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import { claseDeFactura, fechaES } from '../../../comun/textosFactura.ts';
 import type { FacturaDeLista } from '../../../comun/tipos/listasFacturas.ts';
 import { EtiquetaTipoFactura } from '../../components/facturas/EtiquetaTipoFactura.tsx';
@@ -43,7 +44,7 @@ const COLUMNAS_FACTURAS: readonly Columna<FacturaDeLista>[] = [
     // A blank sorts before every name, where no value at all would always go last.
     clave: ({ cliente_nombre }) => cliente_nombre || ' ',
     celda: ({ cliente_nombre: nombre, cliente_nif: nif }) =>
-      nombre ? [nombre, nif].filter(Boolean).join(' · ') : <span className={estilos.noSuma}>—</span>,
+      nombre ? conPuntos(nombre, nif) : <span className={estilos.noSuma}>—</span>,
   },
   { id: 'base', titulo: 'Base', ...CIFRA, clave: ({ base }) => base, celda: ({ base }) => euros(base) },
   { id: 'iva', titulo: 'IVA', ...CIFRA, clave: ({ iva }) => iva, celda: ({ iva }) => euros(iva) },

@@ -1,3 +1,4 @@
+import { pluralizar } from '../../../comun/textos.ts';
 import {
   type CamareroQueFicha,
   ETIQUETAS_FICHAJE,
@@ -24,4 +25,4 @@ export function duracionMinutos(valor: number): string {
 }
 
 export const textoTurnos = ({ turnos, sin_salida }: HorasDeCamarero): string =>
-  `${turnos} ${turnos === 1 ? 'turno' : 'turnos'}${sin_salida > 0 ? ` · ${sin_salida} sin salida (no suma)` : ''}`;
+  `${pluralizar(turnos, 'turno', 'turnos')}${sin_salida > 0 ? ` · ${sin_salida} sin salida (no suma)` : ''}`;

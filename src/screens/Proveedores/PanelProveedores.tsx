@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import type { Proveedor } from '../../../comun/tipos/proveedor.ts';
 import { BandaDeError } from '../../components/BandaDeError.tsx';
 import { Boton } from '../../components/Boton.tsx';
@@ -182,7 +183,7 @@ const COLUMNAS_DE_FICHA: readonly Columna<Proveedor>[] = [
     celda: ({ persona_contacto, telefono, movil, email }) => (
       <>
         {persona_contacto || (!telefono && !movil && !email && '—')}
-        <Debajo>{[telefono, movil].filter(Boolean).join(' · ')}</Debajo>
+        <Debajo>{conPuntos(telefono, movil)}</Debajo>
         <Debajo>{email}</Debajo>
       </>
     ),

@@ -1,4 +1,5 @@
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { pluralizar } from '../../../comun/textos.ts';
 import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
 import { type Columna, Tabla } from '../../components/Tabla.tsx';
 import { eurosSiHay } from './columnasRepartos.tsx';
@@ -16,21 +17,23 @@ interface PropsDeTotales {
   repartos: readonly PedidoDeReparto[];
 }
 
-const contar = (cuantos: number, que: string): string => `${cuantos} ${que}${cuantos === 1 ? '' : 's'}`;
-
 export function TotalesDeRepartos({ repartos, filtrados }: PropsDeTotales & { filtrados: boolean }) {
   const { pedidos, cancelados, total, porPago, propinas } = totalesRepartos(repartos);
   const cajas = [
     [
       'Pedidos',
       pedidos,
-      cancelados ? `+ ${contar(cancelados, 'cancelado')}` : filtrados ? 'filtrados' : 'todos',
+      cancelados
+        ? `+ ${pluralizar(cancelados, 'cancelado', 'cancelados')}`
+        : filtrados
+          ? 'filtrados'
+          : 'todos',
     ],
     ['Importe', formatoEuros(total), 'sin propinas'],
     ...FORMAS.map((forma) => [
       FORMAS_COBRO_REPARTO[forma],
       formatoEuros(porPago[forma].importe),
-      contar(porPago[forma].cuenta, 'pedido'),
+      pluralizar(porPago[forma].cuenta, 'pedido', 'pedidos'),
     ]),
     [
       'Propinas',

@@ -1,6 +1,7 @@
 import { Bike, LogIn, LogOut } from 'lucide-react';
 import { useState } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import type { Repartidor } from '../../../comun/tipos/reparto.ts';
 import { Boton } from '../../components/Boton.tsx';
 import { Interruptor } from '../../components/Interruptor.tsx';
@@ -8,7 +9,6 @@ import { clases } from '../../utils/clases.ts';
 import { minutosDesde } from '../../utils/fechas.ts';
 import { guardarTextoLocal, leerTextoLocal } from '../../utils/memoria.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
-import { conPuntos } from '../Cocina/textosPedido.ts';
 import { usarSegunLaHora } from '../Cocina/usarSegunLaHora.ts';
 import type { cuentasDe } from './pedidosDeRepartidor.ts';
 import estilos from './Repartidores.module.css';

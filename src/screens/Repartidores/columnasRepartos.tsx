@@ -1,10 +1,11 @@
 import { MapPin } from 'lucide-react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
 import { Insignia } from '../../components/Insignia.tsx';
 import type { Columna } from '../../components/Tabla.tsx';
 import { diaYMes, fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
-import { conPuntos, numeroDe } from '../Cocina/textosPedido.ts';
+import { numeroDe } from '../Cocina/textosPedido.ts';
 import { Falta } from './PanelReparto.tsx';
 import estilos from './Repartos.module.css';
 import {

@@ -2,9 +2,9 @@
 import { esGrupoExtras as esTituloExtras } from '../../../comun/extras.ts';
 import { clave, colapsar } from '../../../comun/nombres.ts';
 import { enteroDeTexto } from '../../../comun/numeros.ts';
+import { pluralizar } from '../../../comun/textos.ts';
 import type { PasoFijo, TitulosPasos } from '../../../comun/tipos/producto.ts';
 import { CLAVES, MAX_TITULO } from '../../../comun/titulosPasos.ts';
-import { pluralizar } from '../pluralizar.ts';
 import { sinRepetidos } from '../sinRepetidos.ts';
 
 export interface OpcionEnEditor {

@@ -1,5 +1,6 @@
 // The trail of an invoice in words.
 import { formatoEurosAgrupado as euros } from '../../../comun/dinero.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import { fechaES } from '../../../comun/textosFactura.ts';
 import type { DatosAuditados, LineaEscrita, RegistroAuditoria } from '../../../comun/tipos/factura.ts';
 import { nombreFormaPago } from './textos.ts';
@@ -76,7 +77,7 @@ export function cambiosFactura(antes: Foto, despues: Foto): string[] {
     ...cambio('Fecha', 'fecha', ({ fecha }) => fecha && fechaES(fecha)),
     ...cambio('Estado', 'estado', ({ estado }) => estado),
     ...cambio('Cliente', 'cliente', ({ cliente }) =>
-      [cliente?.nombre, cliente?.nif, cliente?.direccion, cliente?.email].filter(Boolean).join(' · '),
+      conPuntos(cliente?.nombre, cliente?.nif, cliente?.direccion, cliente?.email),
     ),
     ...soloEn(antes, despues).map(
       (linea) => `Línea quitada o cambiada: ${textoDeLinea({ ...linea, descuento: 0 })}`,

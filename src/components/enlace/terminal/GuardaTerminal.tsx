@@ -3,6 +3,7 @@
 import { Lock } from 'lucide-react';
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { PUERTO_POR_DEFECTO } from '../../../../comun/direccionDeRed.ts';
+import { pluralizar } from '../../../../comun/textos.ts';
 import type { AjustesEquipo, PosConfig } from '../../../../comun/tipos/puente.ts';
 import { canalActual } from '../../../utils/servidor/baseApi.ts';
 import { colaEnvios, MENSAJE_SIN_SABER } from '../../../utils/servidor/envioSeguro.ts';
@@ -76,7 +77,7 @@ function principalDe(guardado: AjustesEquipo | undefined): string {
 }
 
 const textoPendientes = (cuantos: number): string =>
-  cuantos === 1 ? '1 cambio pendiente' : `${cuantos} cambios pendientes`;
+  pluralizar(cuantos, 'cambio pendiente', 'cambios pendientes');
 
 function EnvioPendiente({ pendientes }: { pendientes: number }) {
   return (

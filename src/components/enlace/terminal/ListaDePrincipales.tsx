@@ -1,6 +1,7 @@
 // What the two forms that choose a principal share: the list of those found, and an address typed by hand.
 import { CircleCheck, Server } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { conPuntos } from '../../../../comun/textos.ts';
 import { Entrada } from '../../Campo.tsx';
 import { EntradaDigitos } from '../../EntradaNumero.tsx';
 import { type Direccion, mismoPrincipal, type Principal } from './altaTerminalEnRed.ts';
@@ -35,9 +36,7 @@ export function ListaDePrincipales({ etiqueta, principales, elegido, alElegir, d
           >
             {marcado ? <CircleCheck aria-hidden /> : <Server aria-hidden />}
             <b>{nombre || 'PC principal'}</b>{' '}
-            <span>
-              {[`${ip}:${puerto}`, version && `versión ${version}`, texto].filter(Boolean).join(' · ')}
-            </span>
+            <span>{conPuntos(`${ip}:${puerto}`, version && `versión ${version}`, texto)}</span>
           </button>
         );
       })}

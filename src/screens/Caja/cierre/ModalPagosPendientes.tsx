@@ -1,5 +1,6 @@
 import { TriangleAlert } from 'lucide-react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { conPuntos, pluralizar } from '../../../../comun/textos.ts';
 import type { PedidoSinPagar } from '../../../../comun/tipos/caja.ts';
 import { DESTINOS_DE_PEDIDO } from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
@@ -61,9 +62,7 @@ export function ModalPagosPendientes({
         {pedidos.length > 0 && (
           <section>
             <h2>
-              <span>
-                {pedidos.length} {pedidos.length === 1 ? 'pedido' : 'pedidos'} sin cobrar
-              </span>
+              <span>{pluralizar(pedidos.length, 'pedido', 'pedidos')} sin cobrar</span>
               {formatoEuros(total)}
             </h2>
             {pedidos.map((pedido) => (
@@ -97,11 +96,9 @@ export function ModalPagosPendientes({
 }
 
 const senasDe = ({ tipo, mesa_numero, cliente_nombre, repartidor_nombre }: PedidoSinPagar): string =>
-  [
+  conPuntos(
     DESTINOS_DE_PEDIDO[tipo],
     mesa_numero && `mesa ${mesa_numero}`,
     cliente_nombre,
     repartidor_nombre && `lo lleva ${repartidor_nombre}`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );

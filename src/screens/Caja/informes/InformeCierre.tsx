@@ -1,4 +1,5 @@
 import { formatoEuros, formatoEurosConSigno } from '../../../../comun/dinero.ts';
+import { conPuntos } from '../../../../comun/textos.ts';
 import {
   type Anulada,
   type Arqueo,
@@ -105,7 +106,7 @@ const DE_ANULADA: Columna<Anulada>[] = [
 const QUIEN: Columna<Anulada> = {
   id: 'quien',
   titulo: 'Quién',
-  celda: ({ quien, equipo }) => [quien, equipo].filter(Boolean).join(' · ') || '—',
+  celda: ({ quien, equipo }) => conPuntos(quien, equipo) || '—',
 };
 
 interface Datos<F> {

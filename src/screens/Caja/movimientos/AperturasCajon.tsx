@@ -1,5 +1,6 @@
 import { Banknote } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { conPuntos } from '../../../../comun/textos.ts';
 import type { AperturaCajon, DiasDeCaja } from '../../../../comun/tipos/caja.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import piezas from '../../../estilos/piezas.module.css';
@@ -41,9 +42,7 @@ export function AperturasCajon(props: PropsDeAperturas) {
             <div>
               {textoMovimientoCaja(apertura)}
               <p className={piezas.nota}>
-                {[apertura.motivo, apertura.usuario_nombre, nombreEquipo(apertura.equipo)]
-                  .filter(Boolean)
-                  .join(' · ')}
+                {conPuntos(apertura.motivo, apertura.usuario_nombre, nombreEquipo(apertura.equipo))}
               </p>
               {!apertura.abierto && <NoSeAbrio porque={apertura.error || SIN_RESPUESTA} />}
             </div>

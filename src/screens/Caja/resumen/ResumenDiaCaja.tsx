@@ -1,6 +1,7 @@
 import { Printer } from 'lucide-react';
 import { useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { pluralizar } from '../../../../comun/textos.ts';
 import type { ClaseDeApunte, PedidoCobrado, ResumenDeDias } from '../../../../comun/tipos/caja.ts';
 import { TODAS } from '../../../../comun/tipos/equipo.ts';
 import { DESTINOS_DE_PEDIDO } from '../../../../comun/tipos/pedido.ts';
@@ -194,7 +195,7 @@ const Cifras = ({ filtros, resumen, invitaciones }: ResumenDeDias) => (
           {resumen.efectivoPorRepartidor.map(({ repartidor_id, nombre, pedidos, total }) => (
             <Dato
               key={repartidor_id}
-              de={`${nombre} (${pedidos} pedido${pedidos === 1 ? '' : 's'})`}
+              de={`${nombre} (${pluralizar(pedidos, 'pedido', 'pedidos')})`}
               valor={total}
             />
           ))}

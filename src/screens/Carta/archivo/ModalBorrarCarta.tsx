@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { CartaDeCanal } from '../../../../comun/cartas.ts';
+import { pluralizar } from '../../../../comun/textos.ts';
 import type { CartaBorrada } from '../../../../comun/tipos/cartaArchivo.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
@@ -7,7 +8,6 @@ import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { alFinal, Modal } from '../../../components/Modal.tsx';
 import { CARTA_POR_ID } from '../../../utils/catalogo/cartasDeCanal.ts';
 import { textoProductos } from '../../../utils/catalogo/editorCarta.ts';
-import { pluralizar } from '../../../utils/pluralizar.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';

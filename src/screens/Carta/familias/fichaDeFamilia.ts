@@ -1,6 +1,7 @@
 // A family's form, and the words around deleting one.
 import type { CartaDeCanal } from '../../../../comun/cartas.ts';
 import { centimosDeTexto } from '../../../../comun/dinero.ts';
+import { pluralizar } from '../../../../comun/textos.ts';
 import type {
   CuerpoDeFamilia,
   Familia,
@@ -15,7 +16,6 @@ import {
   productoEnCarta,
 } from '../../../utils/catalogo/cartasDeCanal.ts';
 import { eurosEditables, eurosEditablesONulo, idLocal } from '../../../utils/catalogo/editorCarta.ts';
-import { pluralizar } from '../../../utils/pluralizar.ts';
 
 /** Prices are euros as typed. */
 export interface FilaDePrecio {

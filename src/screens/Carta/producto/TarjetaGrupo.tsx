@@ -1,5 +1,6 @@
 import { Copy, Plus } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { pluralizar } from '../../../../comun/textos.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
@@ -16,7 +17,6 @@ import {
   resumenGrupo,
   textoCondicion,
 } from '../../../utils/catalogo/editorCarta.ts';
-import { pluralizar } from '../../../utils/pluralizar.ts';
 import formulario from '../formulario.module.css';
 import {
   anadirIngredientesComoOpciones,

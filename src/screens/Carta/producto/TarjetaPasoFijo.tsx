@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react';
+import { pluralizar } from '../../../../comun/textos.ts';
 import type { ExtraOfrecido } from '../../../../comun/tipos/extras.ts';
 import type { PasoFijo } from '../../../../comun/tipos/producto.ts';
 import { MAX_TITULO } from '../../../../comun/titulosPasos.ts';
@@ -9,7 +10,6 @@ import { articuloDeIngrediente } from '../../../utils/catalogo/articulos.ts';
 import { unirListas } from '../../../utils/catalogo/editorCarta.ts';
 import { intercambiar } from '../../../utils/catalogo/ordenPasos.ts';
 import { TITULOS_PASOS_FIJOS } from '../../../utils/catalogo/pasosCarrusel.ts';
-import { pluralizar } from '../../../utils/pluralizar.ts';
 import formulario from '../formulario.module.css';
 import { ControlesStock } from './ControlesStock.tsx';
 import type { Cambiar, Ficha } from './ficha.ts';

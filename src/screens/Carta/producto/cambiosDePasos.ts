@@ -1,6 +1,7 @@
 // Changes to a sheet's steps. The list of groups and the order of all steps always change together.
 import { centimosDeTexto, eurosSinSimbolo } from '../../../../comun/dinero.ts';
 import { clave } from '../../../../comun/nombres.ts';
+import { pluralizar } from '../../../../comun/textos.ts';
 import {
   conContenido,
   type GrupoEnEditor,
@@ -16,7 +17,6 @@ import {
   ordenSinGrupo,
   secuenciaAOrden,
 } from '../../../utils/catalogo/ordenPasos.ts';
-import { pluralizar } from '../../../utils/pluralizar.ts';
 import type { Ficha } from './ficha.ts';
 
 export const secuenciaDe = ({ grupos, orden }: Ficha) => ordenPasos(grupos.length, orden);

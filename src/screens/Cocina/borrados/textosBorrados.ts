@@ -1,4 +1,5 @@
 // What the recycle bin says of its rows and of bringing them back.
+import { pluralizar } from '../../../../comun/textos.ts';
 import type { PedidoBorrado, PedidoRecuperado, RecuperacionDeTodos } from '../../../../comun/tipos/pedido.ts';
 import { diaYMes, fechaServidor, horaDeServidor } from '../../../utils/fechas.ts';
 import { numeroDe } from '../textosPedido.ts';
@@ -24,7 +25,7 @@ export function recuperacionDeTodos({
 }: RecuperacionDeTodos): Recuperacion {
   const deMas = fallidos.length - FALLOS_A_LA_VISTA;
   return {
-    texto: recuperados === 1 ? '1 pedido recuperado.' : `${recuperados} pedidos recuperados.`,
+    texto: `${pluralizar(recuperados, 'pedido recuperado', 'pedidos recuperados')}.`,
     avisos: [
       parciales > 0 &&
         `${parciales} se han recuperado de forma parcial (se borraron antes de que Tavol guardara la copia completa).`,

@@ -1,6 +1,7 @@
 import { CircleCheck } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { conPuntos } from '../../../../comun/textos.ts';
 import type { CobroPedido, MetodoPago, PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { BandaDeError } from '../../../components/BandaDeError.tsx';
 import { Boton } from '../../../components/Boton.tsx';
@@ -186,9 +187,10 @@ interface PropsDeCobros {
 }
 
 const detalleDe = ({ comensal, lineas }: CobroPedido): string =>
-  [comensal || 'Cobro', lineas?.map(({ unidades, producto }) => `${unidades}× ${producto}`).join(', ')]
-    .filter(Boolean)
-    .join(' · ');
+  conPuntos(
+    comensal || 'Cobro',
+    lineas?.map(({ unidades, producto }) => `${unidades}× ${producto}`).join(', '),
+  );
 
 function CobrosRealizados({ pedido, saldada, ocupado, ejecutar, onCambiado }: PropsDeCobros) {
   const { cobros } = pedido;

@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronRight, Minus, Plus, Undo2, X } from 'lucide-react';
 import { useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { pluralizar } from '../../../../comun/textos.ts';
 import type { LineaAnulada, LineaPedido, TipoInvitacion } from '../../../../comun/tipos/pedido.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
@@ -199,7 +200,7 @@ function Invitacion({
           value={cantidad}
           opciones={hasta(linea.cantidad).map((n) => ({
             value: n,
-            label: `${n} ${n === 1 ? 'ud.' : 'uds.'}`,
+            label: pluralizar(n, 'ud.', 'uds.'),
           }))}
           onChange={elegir}
         />

@@ -1,5 +1,6 @@
 import { Search, X } from 'lucide-react';
 import { useState } from 'react';
+import { pluralizar } from '../../../../comun/textos.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import { Buscador } from '../../../components/Buscador.tsx';
 import estilos from './BuscadorTablero.module.css';
@@ -33,7 +34,7 @@ export function BuscadorTablero({ texto, onCambiar, resultados }: PropsDeBuscado
             onKeyDown={({ key }) => key === 'Escape' && cerrar()}
           />
           {texto && resultados !== null && (
-            <output>{resultados === 1 ? '1 resultado' : `${resultados} resultados`}</output>
+            <output>{pluralizar(resultados, 'resultado', 'resultados')}</output>
           )}
           <Boton icono={X} aria-label="Cerrar la búsqueda" onClick={cerrar} />
         </>

@@ -1,3 +1,4 @@
+import { pluralizar } from '../../../../comun/textos.ts';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { esperaEnKiosko } from '../../../utils/pedido/mesas.ts';
 import { pasosDe, type RespuestaWeb } from '../accionesDePedido.ts';
@@ -70,7 +71,7 @@ export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido 
           onHecho={({ borrados }) => {
             onCerrar();
             onBarrido(
-              `Se han borrado ${borrados} ${borrados === 1 ? 'pedido' : 'pedidos'}: se pueden recuperar en «Borrados».`,
+              `Se han borrado ${pluralizar(borrados, 'pedido', 'pedidos')}: se pueden recuperar en «Borrados».`,
             );
           }}
         />

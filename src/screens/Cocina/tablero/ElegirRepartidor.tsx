@@ -1,11 +1,12 @@
 import { Bike } from 'lucide-react';
+import { conPuntos } from '../../../../comun/textos.ts';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import type { Repartidor } from '../../../../comun/tipos/reparto.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
 import { Modal } from '../../../components/Modal.tsx';
 import { repartidorDisponible } from '../repartidores.ts';
-import { conPuntos, numeroConCeros } from '../textosPedido.ts';
+import { numeroConCeros } from '../textosPedido.ts';
 import estilos from './ElegirRepartidor.module.css';
 
 interface PropsDeElegir {

@@ -3,6 +3,7 @@ import { AlarmClock, Check, Clock, MapPin, Pencil, TriangleAlert } from 'lucide-
 import { type KeyboardEvent, memo } from 'react';
 import { nombresAlergenos } from '../../../../comun/alergenos.ts';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { conPuntos } from '../../../../comun/textos.ts';
 import type { LineaPedido, PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { Insignia } from '../../../components/Insignia.tsx';
 import { clases } from '../../../utils/clases.ts';
@@ -18,7 +19,6 @@ import {
 import { BotonesDeAcciones, type Ejecutar } from '../BotonesDeAcciones.tsx';
 import type { Pestana } from '../tablero/pestanas.ts';
 import {
-  conPuntos,
   esCosteExtra,
   esDictada,
   horaPedido,

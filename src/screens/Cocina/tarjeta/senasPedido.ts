@@ -16,10 +16,11 @@ import {
 } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { conPuntos } from '../../../../comun/textos.ts';
 import type { OrigenPedido, PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import type { Insignia } from '../../../components/Insignia.tsx';
 import { minutosDesde } from '../../../utils/fechas.ts';
-import { conPuntos, textoAvisoMenu } from '../textosPedido.ts';
+import { textoAvisoMenu } from '../textosPedido.ts';
 
 const MINUTOS_URGENTE = 35;
 const METODOS_COBRO = { efectivo: 'Efectivo', tarjeta: 'Tarjeta' };

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
+import { pluralizar } from '../../../../comun/textos.ts';
 import type { EstadoGestion } from '../../../../comun/tipos/gestion.ts';
 import { Insignia } from '../../../components/Insignia.tsx';
-import { pluralizar } from '../../../utils/pluralizar.ts';
 import { Ayuda } from '../piezas/Bloque.tsx';
 import { Dato, Datos } from '../piezas/Datos.tsx';
 import estilos from './RastroDeGestion.module.css';

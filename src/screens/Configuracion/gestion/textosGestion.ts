@@ -1,5 +1,5 @@
+import { pluralizar } from '../../../../comun/textos.ts';
 import { horaDeServidor } from '../../../utils/fechas.ts';
-import { pluralizar } from '../../../utils/pluralizar.ts';
 
 export const fechaHoraGestion = (instante: string): string =>
   Number.isNaN(Date.parse(instante))

@@ -1,4 +1,5 @@
 // The words of a print rule, and what is left of one when it is copied to another order type.
+import { pluralizar } from '../../../../comun/textos.ts';
 import {
   type AjustesImpresion,
   type ImpresionPedidos,
@@ -8,7 +9,6 @@ import {
   type ReglaImpresion,
 } from '../../../../comun/tipos/impresion.ts';
 import type { TipoPedido } from '../../../../comun/tipos/pedido.ts';
-import { pluralizar } from '../../../utils/pluralizar.ts';
 
 const MOMENTOS_IMPRESION: Readonly<Record<MomentoImpresion, { largo: string; corto: string }>> = {
   entrar: { largo: 'Al entrar el pedido', corto: 'al entrar el pedido' },

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { enteroDeTexto } from '../../../../comun/numeros.ts';
+import { pluralizar } from '../../../../comun/textos.ts';
 import type { TiempoDeEntrega } from '../../../../comun/tipos/ajustes.ts';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
-import { pluralizar } from '../../../utils/pluralizar.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Ayuda, Bloque, Linea } from '../piezas/Bloque.tsx';
