@@ -1,4 +1,5 @@
 // A spreadsheet of one sheet (Office Open XML): a header, typed rows, a row of totals and a filter.
+import { escaparXml } from './escaparXml.ts';
 import { esDia } from './fechas.ts';
 import { crearZip } from './zip.ts';
 
@@ -86,12 +87,10 @@ const letraDeColumna = (indice: number): string =>
 const numeroDeFecha = (texto: string): number | null =>
   esDia(texto) ? (Date.parse(texto) - Date.UTC(1899, 11, 30)) / 86_400_000 : null;
 
-const ENTIDADES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 /** One character that XML forbids would make the whole file unreadable. */
 const PROHIBIDOS = /[^\t\n\r -\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
 
-const escapar = (texto: string): string =>
-  texto.replace(PROHIBIDOS, '').replace(/[&<>"]/g, (signo) => ENTIDADES[signo] ?? signo);
+const escapar = (texto: string): string => escaparXml(texto.replace(PROHIBIDOS, ''));
 
 const relaciones = (...destinos: [tipo: string, ruta: string][]): string =>
   `<Relationships xmlns="${PAQUETE}/relationships">${destinos

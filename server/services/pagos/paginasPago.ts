@@ -1,6 +1,7 @@
 // The pages that customers open on their phones to pay. They load nothing from elsewhere and open no window:
 // the gateway must open in the same one, also inside another program's browser.
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { escaparXml } from '../../utils/escaparXml.ts';
 import type { PeticionDePago } from './redsys.ts';
 
 const ESTILOS = `
@@ -14,16 +15,13 @@ const ESTILOS = `
     border: 0; border-radius: 12px; background: #166534; color: #fff; font: inherit; font-weight: 600;
     text-decoration: none; }`;
 
-const escaparAtributo = (texto: string): string =>
-  texto.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
-
 /** `cuerpo` is HTML: whatever comes from outside or from the base is escaped before. */
 const paginaHtml = (titulo: string, cuerpo: string): string => `<!doctype html>
 <html lang="es">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
-<title>${escaparAtributo(titulo)}</title>
+<title>${escaparXml(titulo)}</title>
 <style>${ESTILOS}</style>
 </head>
 <body><main>${cuerpo}</main></body>
@@ -44,13 +42,10 @@ export const paginaSinPedido = (): string =>
 export const paginaYaPagado = (): string => paginaHtml('Ya pagado', '<h1>✅ Este pedido ya está pagado</h1>');
 
 export const paginaEnlaceNoValido = (motivo: string): string =>
-  paginaHtml('Enlace no válido', `<h1>No se puede pagar</h1><p>${escaparAtributo(motivo)}</p>`);
+  paginaHtml('Enlace no válido', `<h1>No se puede pagar</h1><p>${escaparXml(motivo)}</p>`);
 
 export const paginaSinPasarela = (motivo: string): string =>
-  paginaHtml(
-    'No se pudo iniciar el pago',
-    `<h1>No se pudo iniciar el pago</h1><p>${escaparAtributo(motivo)}</p>`,
-  );
+  paginaHtml('No se pudo iniciar el pago', `<h1>No se pudo iniciar el pago</h1><p>${escaparXml(motivo)}</p>`);
 
 export function paginaCobrar({
   pedidoId,
@@ -67,19 +62,19 @@ export function paginaCobrar({
   return paginaHtml(
     'Cobrar pedido',
     `<h1>Pedido #${pedidoId}</h1><p class="importe">${formatoEuros(importe)}</p>${
-      comensal ? `<p>${escaparAtributo(comensal)}</p>` : ''
-    }<a class="btn-pago btn-tarjeta" href="${escaparAtributo(enlace)}">Pagar con tarjeta</a>`,
+      comensal ? `<p>${escaparXml(comensal)}</p>` : ''
+    }<a class="btn-pago btn-tarjeta" href="${escaparXml(enlace)}">Pagar con tarjeta</a>`,
   );
 }
 
 /** Sends the browser on by itself; the button is for one without scripts. */
 export function formularioAutoenviado({ url, campos }: Pick<PeticionDePago, 'url' | 'campos'>): string {
   const ocultos = Object.entries(campos).map(
-    ([nombre, valor]) => `<input type="hidden" name="${nombre}" value="${escaparAtributo(valor)}">`,
+    ([nombre, valor]) => `<input type="hidden" name="${nombre}" value="${escaparXml(valor)}">`,
   );
   return paginaHtml(
     'Redirigiendo al pago…',
-    `<p>Redirigiendo a la pasarela de pago…</p><form method="POST" action="${escaparAtributo(url)}">${ocultos.join(
+    `<p>Redirigiendo a la pasarela de pago…</p><form method="POST" action="${escaparXml(url)}">${ocultos.join(
       '',
     )}<button type="submit">Continuar al pago</button></form><script>document.forms[0].submit()</script>`,
   );

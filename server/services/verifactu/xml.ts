@@ -1,7 +1,8 @@
 // Writing XML. What is written here is signed, so every reader has to read it back as the same characters.
+import { escaparXml } from '../../utils/escaparXml.ts';
 
 /** One element on one line. */
-export const dato = (nombre: string, valor: string): string => `<${nombre}>${escapar(valor)}</${nombre}>`;
+export const dato = (nombre: string, valor: string): string => `<${nombre}>${escaparXml(valor)}</${nombre}>`;
 
 /** An element around its children, one a line; an empty text among them is left out. */
 export function bloque(nombre: string, hijos: readonly string[], atributos = ''): string {
@@ -20,6 +21,3 @@ export const textoXml = (texto: string, maximo = Number.POSITIVE_INFINITY): stri
     .trim()
     .slice(0, maximo)
     .replace(/\p{Cs}$/u, '');
-
-const escapar = (texto: string): string =>
-  texto.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;');
