@@ -1,4 +1,4 @@
-// Arithmetic of calendar days written "YYYY-MM-DD". It counts in UTC, where no day has 23 or 25 hours.
+// Calendar days written "YYYY-MM-DD". Their arithmetic counts in UTC, where no day has 23 or 25 hours.
 
 export interface Dias {
   desde: string;
@@ -69,6 +69,9 @@ const primeroDeMes = (dia: string, mesesDespues: number): string =>
   escribir(Date.UTC(Number(dia.slice(0, 4)), mesDe(dia) + mesesDespues));
 
 const primeroDeTrimestre = (dia: string): string => primeroDeMes(dia, -(mesDe(dia) % 3));
+
+/** "2026-03-09" as "09/03/2026"; any other text stays as it is. */
+export const fechaES = (dia: string): string => dia.replace(/^(\d{4})-(\d{2})-(\d{2})$/, '$3/$2/$1');
 
 /** "09:00" */
 export const horaEnPunto = (hora: number): string => `${String(hora).padStart(2, '0')}:00`;

@@ -1,7 +1,7 @@
 // How the values of a report are written: alike on the sheet and in the PDF, and bare in the CSV.
 import { textoCsv } from './csv.ts';
+import { fechaES } from './dias.ts';
 import { clave } from './nombres.ts';
-import { fechaES } from './textosFactura.ts';
 import type {
   ColumnaDeInforme,
   FilaDeInforme,

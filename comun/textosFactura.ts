@@ -37,9 +37,6 @@ export function claseDeFactura({ estado, tipo }: { estado: EstadoFactura; tipo: 
 export const esConDatos = ({ tipo, cliente_nif }: Pick<FilaFactura, 'tipo' | 'cliente_nif'>): boolean =>
   tipo === 'completa' || (tipo === 'rectificativa' && Boolean(cliente_nif));
 
-/** "2026-03-09" as "09/03/2026"; any other text stays as it is. */
-export const fechaES = (dia: string): string => dia.replace(/^(\d{4})-(\d{2})-(\d{2})$/, '$3/$2/$1');
-
 /** "1,5": a quantity or a rate with all its decimals. */
 export const conComa = (numero: number): string => String(numero).replace('.', ',');
 

@@ -3,7 +3,7 @@ import type { FiltrosAnalitica } from '../../comun/tipos/analitica.ts';
 import { crearRouter, lectorDe } from '../compartidos.ts';
 import { resolverPeriodo } from '../services/informes/analitica/analiticaService.ts';
 import { enviarArchivo, enviarCuerpo } from '../utils/respuestas.ts';
-import { diaDe } from './pedidosComun.ts';
+import { diaDe } from './parametros.ts';
 
 export const analiticaRouter = crearRouter();
 

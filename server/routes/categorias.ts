@@ -1,6 +1,5 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { eliminarFamiliaConProductos } from '../services/cartas/eliminarFamilia.ts';
-import { canalDePeticion } from '../services/catalogo/canalesService.ts';
 import {
   actualizarFamilia,
   crearFamilia,
@@ -8,6 +7,7 @@ import {
   listarFamilias,
   reordenarFamilias,
 } from '../services/catalogo/familiasService.ts';
+import { canalDePeticion } from './parametros.ts';
 
 export const categoriasRouter = crearRouter();
 

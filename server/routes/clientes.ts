@@ -7,7 +7,7 @@ import {
   eliminarCliente,
 } from '../services/clientes/clientesService.ts';
 import { enviarCuerpo } from '../utils/respuestas.ts';
-import { idDe } from './pedidosComun.ts';
+import { idDe } from './parametros.ts';
 
 export const clientesRouter = crearRouter();
 

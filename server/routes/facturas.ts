@@ -18,7 +18,7 @@ import { facturarDiferida, marcarSinFactura, quitarSinFactura } from '../service
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { emitirCompletaEnCaja, facturacionDeFuera } from '../services/verifactu/completaEnCaja.ts';
 import { enviarArchivo, enviarCuerpo } from '../utils/respuestas.ts';
-import { idDe } from './pedidosComun.ts';
+import { idDe } from './parametros.ts';
 
 export const facturasRouter = crearRouter();
 

@@ -3,7 +3,7 @@ import { baseDe, crearRouter, lectorDe } from '../compartidos.ts';
 import { exigirParte } from '../partes.ts';
 import { apuntarPaquete, encargoDePaquete } from '../services/facturacion/documentos/paquete.ts';
 import { enviarCuerpo } from '../utils/respuestas.ts';
-import { idDe } from './pedidosComun.ts';
+import { idDe } from './parametros.ts';
 
 export const facturasDocumentosRouter = crearRouter();
 

@@ -1,7 +1,7 @@
 import { crearRouter, lectorDe } from '../compartidos.ts';
 import { topeDe } from '../utils/entradas.ts';
 import { enviarArchivo, enviarCuerpo } from '../utils/respuestas.ts';
-import { diaDe } from './pedidosComun.ts';
+import { diaDe } from './parametros.ts';
 
 export const historialRouter = crearRouter();
 

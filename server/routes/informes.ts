@@ -5,7 +5,7 @@ import { baseDe, crearRouter, lectorDe } from '../compartidos.ts';
 import { catalogo, leerConsulta } from '../services/informes/informesService.ts';
 import { crearMerma, eliminarMerma } from '../services/informes/mermasService.ts';
 import { enviarArchivo, enviarCuerpo } from '../utils/respuestas.ts';
-import { idDe } from './pedidosComun.ts';
+import { idDe } from './parametros.ts';
 
 export const informesRouter = crearRouter();
 

@@ -3,7 +3,7 @@ import type { ErrorRequestHandler, Request, Response } from 'express';
 import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { comprobarPagoParcial, type FilaPago, leerPago } from '../services/caja/cobrosService.ts';
-import { obtenerBaseUrl } from '../services/config/urlPublica.ts';
+import { urlPublica } from '../services/config/urlPublica.ts';
 import {
   formularioAutoenviado,
   paginaCobrar,
@@ -17,7 +17,7 @@ import {
 import { crearPeticionPago } from '../services/pagos/redsys.ts';
 import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
 import { dudaDePrincipal } from '../services/tunel/enlaceMaster.ts';
-import { idDe } from './pedidosComun.ts';
+import { idDe } from './parametros.ts';
 
 export const pagoRouter = crearRouter();
 
@@ -33,7 +33,7 @@ pagoRouter.get('/:pedidoId', (req, res) => {
   const enlace = leerEnlace(req);
   if ('pagina' in enlace) return responder(res, enlace);
   const { pedido, pago } = enlace;
-  const tarjeta = `${obtenerBaseUrl(baseDe(req), req)}/pago/${pedido.id}/tarjeta`;
+  const tarjeta = `${direccionPublica(req)}/pago/${pedido.id}/tarjeta`;
   res.send(
     paginaCobrar({
       pedidoId: pedido.id,
@@ -47,7 +47,7 @@ pagoRouter.get('/:pedidoId', (req, res) => {
 pagoRouter.get('/:pedidoId/tarjeta', (req, res) => {
   const enlace = leerEnlace(req);
   if ('pagina' in enlace) return responder(res, enlace);
-  const url = obtenerBaseUrl(baseDe(req), req);
+  const url = direccionPublica(req);
   const peticion = crearPeticionPago(baseDe(req), enlace.pedido, {
     urlOk: `${url}/pago/ok`,
     urlKo: `${url}/pago/ko`,
@@ -56,6 +56,10 @@ pagoRouter.get('/:pedidoId/tarjeta', (req, res) => {
   });
   res.send(formularioAutoenviado(peticion));
 });
+
+/** The settings' address, else the one that the customer's phone has reached. */
+const direccionPublica = (req: Request): string =>
+  urlPublica(baseDe(req)) || `${req.protocol}://${req.get('host')}`;
 
 interface Rechazo {
   status: number;

@@ -3,7 +3,6 @@ import type { Request } from 'express';
 import { PALABRA_DE_CONFIRMACION } from '../../comun/tipos/pedido.ts';
 import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
-import { canalDePeticion } from '../services/catalogo/canalesService.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
 import { avisadoresEnUso, cantidadAvisadores } from '../services/pedidos/avisadoresService.ts';
@@ -37,14 +36,8 @@ import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enviarLista, porTurnos } from '../utils/porTurnos.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
-import {
-  diaDe,
-  idDe,
-  PIN_DE_INVITACION,
-  pedidoDe,
-  responderPedido,
-  responderPedidoNuevo,
-} from './pedidosComun.ts';
+import { canalDePeticion, diaDe, idDe } from './parametros.ts';
+import { PIN_DE_INVITACION, pedidoDe, responderPedido, responderPedidoNuevo } from './pedidosComun.ts';
 
 export const pedidosRouter = crearRouter();
 

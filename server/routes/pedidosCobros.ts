@@ -22,7 +22,8 @@ import { intentarFacturar } from '../services/verifactu/facturaService.ts';
 import { fallo } from '../utils/fallo.ts';
 import { qrDataUrl } from '../utils/qr.ts';
 import { enElActo } from '../utils/segundoPlano.ts';
-import { idDe, pedidoDe, responderPedido } from './pedidosComun.ts';
+import { idDe } from './parametros.ts';
+import { pedidoDe, responderPedido } from './pedidosComun.ts';
 
 export const pedidosCobrosRouter = crearRouter();
 

@@ -11,7 +11,8 @@ import {
 import { liberarPedido, revisarAvisoDeMenu } from '../services/pedidos/liberarPedido.ts';
 import { intentarNotificar } from '../services/pedidos/notificacionesService.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
-import { idDe, pedidoDe, responderPedido } from './pedidosComun.ts';
+import { idDe } from './parametros.ts';
+import { pedidoDe, responderPedido } from './pedidosComun.ts';
 
 export const pedidosImpresionRouter = crearRouter();
 

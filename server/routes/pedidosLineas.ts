@@ -3,7 +3,6 @@ import type { Request, Response } from 'express';
 import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { exigirPermisoDe } from '../middleware/sesionUsuario.ts';
-import { canalDePeticion } from '../services/catalogo/canalesService.ts';
 import { imprimirPendientes } from '../services/cocinas/anadidosCocina.ts';
 import { ponerConsumoPersonal } from '../services/pedidos/consumoPersonal.ts';
 import { invitarLinea, regaloQueCrece } from '../services/pedidos/invitaciones.ts';
@@ -20,7 +19,8 @@ import {
 } from '../services/pedidos/lineasPedido.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
-import { anunciarFacturas, idDe, PIN_DE_INVITACION, responderPedido } from './pedidosComun.ts';
+import { canalDePeticion, idDe } from './parametros.ts';
+import { anunciarFacturas, PIN_DE_INVITACION, responderPedido } from './pedidosComun.ts';
 
 export const pedidosLineasRouter = crearRouter();
 

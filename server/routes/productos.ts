@@ -7,11 +7,11 @@ import {
   publicarEnWeb,
   reordenarProductos,
 } from '../services/catalogo/cambiosDeProductos.ts';
-import { canalDePeticion } from '../services/catalogo/canalesService.ts';
 import { clonarProducto, copiarProductoACarta } from '../services/catalogo/clonarProducto.ts';
 import { eliminarProductos } from '../services/catalogo/eliminacionService.ts';
 import { crearMenusDeEjemplo } from '../services/catalogo/menusDeEjemplo.ts';
 import { actualizarProducto, crearProducto, listarProductos } from '../services/catalogo/productosService.ts';
+import { canalDePeticion } from './parametros.ts';
 
 export const productosRouter = crearRouter();
 

@@ -35,7 +35,7 @@ import { numeroDe } from '../utils/entradas.ts';
 import { mensajeDe } from '../utils/fallo.ts';
 import { enviarCuerpo } from '../utils/respuestas.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
-import { diaDe, idDe } from './pedidosComun.ts';
+import { diaDe, idDe } from './parametros.ts';
 
 export const repartidoresRouter = crearRouter();
 

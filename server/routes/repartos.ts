@@ -1,6 +1,6 @@
 import { crearRouter, lectorDe } from '../compartidos.ts';
 import { enviarArchivo, enviarCuerpo } from '../utils/respuestas.ts';
-import { diaDe } from './pedidosComun.ts';
+import { diaDe } from './parametros.ts';
 
 export const repartosRouter = crearRouter();
 

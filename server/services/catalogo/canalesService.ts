@@ -1,5 +1,4 @@
 // Sales channels: an article is available in one when both its family and itself allow it.
-import type { Request } from 'express';
 import { nombresAlergenos } from '../../../comun/alergenos.ts';
 import { CATEGORIAS_DE_SISTEMA, PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
 import type { Canal, CartaDelCanal } from '../../../comun/tipos/canales.ts';
@@ -67,16 +66,6 @@ export function condicionFamiliaSql(valor: unknown): string {
   const canal = normalizarCanal(valor);
   if (!canal) return '1 = 1';
   return `eliminado = 0 AND canal_${canal} = 1 AND nombre NOT IN (${literales(CATEGORIAS_DE_SISTEMA)})`;
-}
-
-/** A kiosk can never pass for another channel, whatever its query or body say. */
-export function canalDePeticion(
-  req: Pick<Request, 'get' | 'query' | 'body'>,
-  porDefecto: Canal | null = null,
-): Canal | null {
-  const cabecera = normalizarCanal(req.get('X-Canal'));
-  if (cabecera === 'kiosco') return cabecera;
-  return normalizarCanal(req.query.canal) ?? normalizarCanal(req.body?.canal) ?? cabecera ?? porDefecto;
 }
 
 /** Refuses the whole order when the channel may not order one of its products. Call it before writing. */

@@ -1,4 +1,5 @@
 // Any report on A4 paper. Every cell is one line, so a table of any length is drawn in one pass.
+import { fechaES } from '../../../comun/dias.ts';
 import {
   celdasDeTotales,
   esColumnaDeCifras,
@@ -6,7 +7,6 @@ import {
   formatearFechaHora,
   formatearValor,
 } from '../../../comun/formatoInformes.ts';
-import { fechaES } from '../../../comun/textosFactura.ts';
 import type { FilaDeInforme, Informe, TablaDeInforme } from '../../../comun/tipos/informe.ts';
 import { crearPdf, type DocumentoPdf, FUENTE } from '../../utils/pdf.ts';
 import { crearEscritorDeCeldas, type Hueco } from './celdasPdf.ts';

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
+import { fechaES } from '../../../comun/dias.ts';
 import { formatoEurosAgrupado as euros } from '../../../comun/dinero.ts';
 import { lineasDeDireccion } from '../../../comun/direccionFactura.ts';
 import { conPuntos } from '../../../comun/textos.ts';
-import { fechaES } from '../../../comun/textosFactura.ts';
 import type { FacturaCompleta } from '../../../comun/tipos/factura.ts';
 import { fechaHoraFactura, nombreFormaPago, textoDiferencia } from '../../utils/facturas/textos.ts';
 import { Boton } from '../Boton.tsx';

@@ -1,5 +1,6 @@
+import { fechaES } from '../../../comun/dias.ts';
 import { formatoEurosAgrupado as euros } from '../../../comun/dinero.ts';
-import { cuantasFacturas, fechaES } from '../../../comun/textosFactura.ts';
+import { cuantasFacturas } from '../../../comun/textosFactura.ts';
 import type { ResumenDeFacturas } from '../../../comun/tipos/listasFacturas.ts';
 import { clases } from '../../utils/clases.ts';
 import estilos from './FacturasScreen.module.css';

@@ -1,7 +1,8 @@
 import { type InputHTMLAttributes, useMemo } from 'react';
+import { fechaES } from '../../../comun/dias.ts';
 import { formatoEurosAgrupado as euros } from '../../../comun/dinero.ts';
 import { conPuntos } from '../../../comun/textos.ts';
-import { claseDeFactura, fechaES } from '../../../comun/textosFactura.ts';
+import { claseDeFactura } from '../../../comun/textosFactura.ts';
 import type { FacturaDeLista } from '../../../comun/tipos/listasFacturas.ts';
 import { EtiquetaTipoFactura } from '../../components/facturas/EtiquetaTipoFactura.tsx';
 import { type Columna, Tabla } from '../../components/Tabla.tsx';

@@ -1,5 +1,6 @@
 import { ArrowLeft, Download, FileText, Minus, Plus, Printer, RefreshCw, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
+import { fechaES } from '../../../comun/dias.ts';
 import {
   esInformeAncho,
   formatearFechaHora,
@@ -8,7 +9,6 @@ import {
   nombreCsvInforme,
   nombrePdfInforme,
 } from '../../../comun/formatoInformes.ts';
-import { fechaES } from '../../../comun/textosFactura.ts';
 import type {
   EntradaDeCatalogo,
   FilaDeInforme,

@@ -1,4 +1,4 @@
-import { fechaES } from '../../../comun/textosFactura.ts';
+import { fechaES } from '../../../comun/dias.ts';
 import type { EntradaDeCatalogo } from '../../../comun/tipos/informe.ts';
 import { Banda } from '../../components/Banda.tsx';
 import { BandaDeError } from '../../components/BandaDeError.tsx';

@@ -1,7 +1,7 @@
 // The trail of an invoice in words.
+import { fechaES } from '../../../comun/dias.ts';
 import { formatoEurosAgrupado as euros } from '../../../comun/dinero.ts';
 import { conPuntos } from '../../../comun/textos.ts';
-import { fechaES } from '../../../comun/textosFactura.ts';
 import type { DatosAuditados, LineaEscrita, RegistroAuditoria } from '../../../comun/tipos/factura.ts';
 import { nombreFormaPago } from './textos.ts';
 

@@ -1,6 +1,7 @@
 // How the screens name an invoice and its parts.
+import { fechaES } from '../../../comun/dias.ts';
 import { formatoEurosAgrupado } from '../../../comun/dinero.ts';
-import { claseDeFactura, etiquetaFormaPago, fechaES } from '../../../comun/textosFactura.ts';
+import { claseDeFactura, etiquetaFormaPago } from '../../../comun/textosFactura.ts';
 import { FORMAS_PAGO_FACTURA, type FormaPagoFactura } from '../../../comun/tipos/factura.ts';
 import type { FacturaDeLista } from '../../../comun/tipos/listasFacturas.ts';
 import { fechaIso, fechaServidor, horaDeServidor } from '../fechas.ts';

@@ -1,6 +1,7 @@
 // The figures of a summary for the accountant. Cancelled and replaced invoices are listed, and add nothing.
 import { totalesDe } from '../../../../comun/calculoFactura.ts';
-import { etiquetaFormaPago, fechaES, totalEnVigor } from '../../../../comun/textosFactura.ts';
+import { fechaES } from '../../../../comun/dias.ts';
+import { etiquetaFormaPago, totalEnVigor } from '../../../../comun/textosFactura.ts';
 import type { FacturaCompleta } from '../../../../comun/tipos/factura.ts';
 
 type Facturas = readonly FacturaCompleta[];

@@ -1,7 +1,8 @@
 // The invoice on A4. It only draws: what it says comes already read.
+import { fechaES } from '../../../../comun/dias.ts';
 import { eurosTexto } from '../../../../comun/dinero.ts';
 import { lineasDeDireccion } from '../../../../comun/direccionFactura.ts';
-import { conComa, etiquetaFormaPago, fechaES, TITULOS_DE_FACTURA } from '../../../../comun/textosFactura.ts';
+import { conComa, etiquetaFormaPago, TITULOS_DE_FACTURA } from '../../../../comun/textosFactura.ts';
 import type { DesgloseIva, FacturaCompleta } from '../../../../comun/tipos/factura.ts';
 import { fechaDeUtc, nowUtc } from '../../../utils/fechas.ts';
 import { crearPdf, FUENTE } from '../../../utils/pdf.ts';

@@ -1,6 +1,7 @@
 // Several invoices in one PDF: whole, or summed up for the accountant.
+import { fechaES } from '../../../../comun/dias.ts';
 import { eurosTexto } from '../../../../comun/dinero.ts';
-import { cuantasFacturas, fechaES, totalEnVigor } from '../../../../comun/textosFactura.ts';
+import { cuantasFacturas, totalEnVigor } from '../../../../comun/textosFactura.ts';
 import {
   AGRUPACIONES,
   type OpcionesDePaquete,

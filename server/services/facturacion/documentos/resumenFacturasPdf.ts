@@ -1,6 +1,7 @@
 // A list of invoices on A4, which says what it covers and what it leaves out.
+import { fechaES } from '../../../../comun/dias.ts';
 import { eurosTexto } from '../../../../comun/dinero.ts';
-import { claseDeFactura, etiquetaFormaPago, fechaES, totalEnVigor } from '../../../../comun/textosFactura.ts';
+import { claseDeFactura, etiquetaFormaPago, totalEnVigor } from '../../../../comun/textosFactura.ts';
 import type { Agrupacion } from '../../../../comun/tipos/envioFacturas.ts';
 import type { EstadoFactura, FacturaCompleta } from '../../../../comun/tipos/factura.ts';
 import { crearPdf } from '../../../utils/pdf.ts';

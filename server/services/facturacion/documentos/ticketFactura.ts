@@ -1,7 +1,8 @@
 // The invoice on 80 mm paper.
+import { fechaES } from '../../../../comun/dias.ts';
 import { eurosSinSimbolo, eurosTexto } from '../../../../comun/dinero.ts';
 import { lineasDeDireccion } from '../../../../comun/direccionFactura.ts';
-import { conComa, etiquetaFormaPago, fechaES, TITULOS_DE_FACTURA } from '../../../../comun/textosFactura.ts';
+import { conComa, etiquetaFormaPago, TITULOS_DE_FACTURA } from '../../../../comun/textosFactura.ts';
 import { fechaDeUtc } from '../../../utils/fechas.ts';
 import * as escpos from '../../impresion/escpos.ts';
 import { avisosDeFactura, type Emisor, type FacturaEnTicket, llevaCliente, notaAlPie } from './rotulos.ts';

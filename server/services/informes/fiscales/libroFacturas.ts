@@ -1,8 +1,9 @@
 // The book of issued invoices. Each row shows its own amounts; the totals are the period's, not the rows' sum.
 
 import type { Dias } from '../../../../comun/dias.ts';
+import { fechaES } from '../../../../comun/dias.ts';
 import { eurosTexto } from '../../../../comun/dinero.ts';
-import { fechaES, TIPOS_TEXTO } from '../../../../comun/textosFactura.ts';
+import { TIPOS_TEXTO } from '../../../../comun/textosFactura.ts';
 import type { TablaDeInforme } from '../../../../comun/tipos/informe.ts';
 import { alerta, col, type Generador, tabla, valor } from '../piezas.ts';
 import {

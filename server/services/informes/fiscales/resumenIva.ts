@@ -1,6 +1,5 @@
 // The VAT that was charged, by calendar quarter and by month, laid out for the quarterly return.
-import { cadaDia } from '../../../../comun/dias.ts';
-import { fechaES } from '../../../../comun/textosFactura.ts';
+import { cadaDia, fechaES } from '../../../../comun/dias.ts';
 import { agrupar, suma } from '../cuentas.ts';
 import { alerta, col, type Generador, tabla, valor } from '../piezas.ts';
 import { contarFacturas, crearCadenas, deTodosLosTipos, facturasEntre, notaDeFuera } from './cadenas.ts';

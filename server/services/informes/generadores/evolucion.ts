@@ -1,6 +1,5 @@
 // The sales over time: by hour, against the period before, and day by day or month by month.
-import { cadaDia, DIAS_SEMANA, diaDeSemana, diasAnteriores } from '../../../../comun/dias.ts';
-import { fechaES } from '../../../../comun/textosFactura.ts';
+import { cadaDia, DIAS_SEMANA, diaDeSemana, diasAnteriores, fechaES } from '../../../../comun/dias.ts';
 import type { TablaDeInforme, TipoDeValor } from '../../../../comun/tipos/informe.ts';
 import { fechaDeUtc, ymdLocalDeUtc } from '../../../utils/fechas.ts';
 import { deMayorAMenor, deMenorAMayor, entre, pct, suma, totalesDe } from '../cuentas.ts';
