@@ -241,8 +241,13 @@ test('a revoked link that a copy has brought to a PC without one does not stop i
       rechazado: true,
       motivo: expect.stringContaining('que traía la copia'),
     });
+    const pantalla = await pc.local.pantalla();
     expect((await eva.lograr('POST', '/api/arranque/master/abrir-sin-conexion')).bloquea).toBe(false);
     await eva.crearPedido({ items: [{ producto_id: 1 }] });
+    // The notice does not come and go with each new try, which would move the sale under a finger.
+    await reloj.avanzar(700_000);
+    const estados = pantalla.eventos.filter(({ nombre }) => nombre === 'arranque:master');
+    expect(estados.map(({ datos }) => datos.abiertoPeseAlRechazo)).toEqual([true]);
   }
 });
 

@@ -83,8 +83,8 @@ export function crearArranqueMaster(dependencias: Dependencias) {
   /** The central server refuses this PC, whether its start was closed by that or not. */
   let refutado = false;
   let claveRefutada = false;
-  /** It did so before this start, and has not answered since. */
-  let loRefuto = false;
+  /** Refused credentials stay so until a later heartbeat than this one is accepted: a new try says nothing yet. */
+  let credencialesRefutadas: Pick<HechosDelEnlace, 'hb'> | null = null;
   let abiertaSola = false;
 
   const activado = () => !!intentar('[arranque]', dependencias.activado);
@@ -92,7 +92,8 @@ export function crearArranqueMaster(dependencias: Dependencias) {
 
   async function iniciar(): Promise<void> {
     if (!dependencias.aplica || !activado()) return continuar('no_aplica');
-    refutado = loRefuto = !!intentar('[arranque]', dependencias.fueRechazado);
+    refutado = !!intentar('[arranque]', dependencias.fueRechazado);
+    if (refutado) credencialesRefutadas = { hb: null };
     await comprobar();
   }
 
@@ -200,8 +201,9 @@ export function crearArranqueMaster(dependencias: Dependencias) {
   function revisarRechazo(): void {
     const { rechazado, causa, conectado, hb } = hechos();
     claveRefutada = !conectado && (claveRefutada || causa === 'clave_rechazada');
-    loRefuto &&= !hb?.ok;
-    if (refutado !== (rechazado || claveRefutada || loRefuto)) {
+    if (rechazado) credencialesRefutadas = { hb };
+    else if (hb?.ok && hb !== credencialesRefutadas?.hb) credencialesRefutadas = null;
+    if (refutado !== (claveRefutada || !!credencialesRefutadas)) {
       refutado = !refutado;
       intentar('[arranque]', () => dependencias.anotarRechazo(refutado));
       dependencias.emitir(estado());
