@@ -1,5 +1,6 @@
 // The kitchen ticket: what one kitchen has to prepare for an order. It shows no prices and no phone number.
 import { textoAlergias } from '../../../comun/alergenos.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
 import { diaYHora, tipoPedido } from '../impresion/datosDeTicket.ts';
@@ -109,14 +110,14 @@ const esDictada = ({ producto_nombre, notas }: LineaImpresa): boolean =>
   producto_nombre === NOMBRE_PRODUCTO_VOZ && Boolean(notas);
 
 function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha }: OpcionesDeComanda) {
-  const { numero_dia, id, avisador, cliente, direccion, alergias, created_at } = pedido;
+  const { avisador, cliente, direccion, alergias, created_at } = pedido;
   const local = nombreLocal?.trim().toUpperCase();
   const tipo = tipoPedido(pedido);
   const destino = [cliente?.nombre, direccion].flatMap((dato) => escpos.envolver(dato ?? '', ANCHO_NORMAL));
   return [
     ...(local ? [renglon(local)] : []),
     escpos.texto('Pedido Nº '),
-    ...grande(String(numero_dia ?? id)),
+    ...grande(String(numeroDePedido(pedido))),
     ...(avisador ? [escpos.texto('AV: '), ...grande(String(avisador))] : []),
     ...(tipo ? enNegrita([tipo]) : []),
     renglon(diaYHora(fecha ?? fechaDeUtc(created_at)).join(' ')),

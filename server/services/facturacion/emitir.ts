@@ -1,4 +1,5 @@
 // From a paid order to its invoice, once: an order with an invoice in force gets that one back.
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import { esConDatos } from '../../../comun/textosFactura.ts';
 import type { ClienteFactura, FacturaCompleta, OrigenFactura } from '../../../comun/tipos/factura.ts';
 import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
@@ -81,7 +82,7 @@ export function emitirDePedido(db: Base, pedidoId: number, opciones: OpcionesDeE
     const factura = exigirFactura(db, id);
     registrar(db, origen === 'diferida' ? 'diferida' : 'emitir', factura, {
       motivo,
-      despues: { pedido: pedido.numero_dia ?? pedido.id, total: pedido.total, ...(nota ? { nota } : {}) },
+      despues: { pedido: numeroDePedido(pedido), total: pedido.total, ...(nota ? { nota } : {}) },
     });
     return { ...factura, yaExistia: false };
   });

@@ -4,6 +4,7 @@ import { eurosSinSimbolo, eurosTexto } from '../../../comun/dinero.ts';
 import { sinImporte } from '../../../comun/extras.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { DesgloseIva } from '../../../comun/tipos/factura.ts';
 import type { LineaAnulada, LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc, ymdLocal } from '../../utils/fechas.ts';
@@ -47,7 +48,7 @@ export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Recor
     local: datos.nombreLocal ?? '',
     nif: datos.nif ?? '',
     direccion_local: lineasDireccionLocal(datos.direccionLocal ?? ''),
-    numero_pedido: String(pedido.numero_dia ?? pedido.id),
+    numero_pedido: String(numeroDePedido(pedido)),
     factura: factura ? `${datos.facturaEtiqueta || 'Factura'} ${factura}` : '',
     avisador: avisador ? `AV: [NEGRITA][GRANDE]${avisador}[/GRANDE][/NEGRITA]` : '',
     tipo_pedido: tipoPedido(pedido),

@@ -1,4 +1,5 @@
 // What is written on the drivers' sheets and on the till's summary and cash tickets.
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { MovimientoDetallado, ResumenDeDias } from '../../../comun/tipos/caja.ts';
 import type { LineaTicket } from '../../../comun/tipos/impresion.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
@@ -20,9 +21,6 @@ import {
 
 const FIRMA = '_'.repeat(24);
 
-type Numerado = Pick<PedidoListado, 'id' | 'numero_dia'>;
-const numeroDe = (pedido: Numerado): number => pedido.numero_dia ?? pedido.id;
-
 const etiquetaMetodo = (metodo: string | null): string =>
   metodo === 'tarjeta' ? 'Tarjeta' : metodo === 'efectivo' ? 'Efectivo' : 'Sin cobrar';
 
@@ -35,8 +33,10 @@ interface HojaRuta {
   pedidos: PedidoDeRuta[];
 }
 
-type PedidoDeRuta = Numerado &
-  Pick<PedidoListado, 'total' | 'pendiente' | 'direccion' | 'cliente' | 'estado_pago' | 'paga_con'>;
+type PedidoDeRuta = Pick<
+  PedidoListado,
+  'id' | 'numero_dia' | 'total' | 'pendiente' | 'direccion' | 'cliente' | 'estado_pago' | 'paga_con'
+>;
 
 const pagado = (pedido: Pick<PedidoListado, 'estado_pago'>): boolean => pedido.estado_pago === 'pagado';
 
@@ -71,7 +71,7 @@ function lineasDeParada(pedido: PedidoDeRuta, indice: number): LineaTicket[] {
       ? lineas(`   Paga con ${eur(pagaCon)} (cambio ${eur(Math.max(0, pagaCon - pendiente))})`)
       : [];
   return [
-    fuerte(lr(`${indice + 1}. Pedido ${numeroDe(pedido)}`, eur(total))),
+    fuerte(lr(`${indice + 1}. Pedido ${numeroDePedido(pedido)}`, eur(total))),
     ...lineas(...envolverTicket(direccion || '(sin dirección)', 3), ...envolverTicket(contacto, 3)),
     { texto: `   ${estadoCobro(pedido)}`, negrita: !pagado(pedido) },
     ...cambio,
@@ -138,7 +138,7 @@ export function lineasLiquidacion(liquidacion: Liquidacion): LineaTicket[] {
 function textosDeLiquidado(pedido: PedidoDeHoja): string[] {
   const { total, direccion, efectivo, efectivo_recibido: dio, efectivo_cambio } = pedido;
   return [
-    lr(`Pedido ${numeroDe(pedido)}`, eur(total)),
+    lr(`Pedido ${numeroDePedido(pedido)}`, eur(total)),
     ...envolverTicket(direccion ?? '', 2),
     `  ${comoSeCobro(pedido)}`,
     ...(efectivo && dio ? [`  Dio ${eur(dio)} - cambio ${eur(efectivo_cambio)}`] : []),

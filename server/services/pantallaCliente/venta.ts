@@ -1,4 +1,5 @@
 // The sale that a display shows. It is built field by field, so that nothing of a customer can ride along.
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { LineaDeVenta, VentaPantalla } from '../../../comun/tipos/pantallaCliente.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
@@ -41,7 +42,7 @@ export function ventaDePedido(db: Base, pedido: PedidoCompleto): VentaPantalla {
   return limpiarVenta({
     tipo: pedido.tipo,
     mesa: pedido.mesa_numero,
-    numero: pedido.numero_dia ?? pedido.id,
+    numero: numeroDePedido(pedido),
     lineas: pedido.items.map((linea) => ({
       ...nombreYDetalles(linea),
       cantidad: linea.cantidad,

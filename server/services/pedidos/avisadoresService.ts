@@ -1,4 +1,5 @@
 // The numbered pagers handed to customers. Which are taken is worked out from the orders.
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { AvisadorEnUso } from '../../../comun/tipos/avisador.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
@@ -34,8 +35,5 @@ export function exigirAvisadorLibre(db: Base, avisador: number | null, pedidoId:
   if (avisador === null) return;
   const otro = avisadoresEnUso(db).find((uso) => uso.avisador === avisador && uso.pedido_id !== pedidoId);
   if (!otro) return;
-  throw fallo(
-    `El avisador ${avisador} ya está en uso en el pedido #${otro.numero_dia ?? otro.pedido_id}`,
-    409,
-  );
+  throw fallo(`El avisador ${avisador} ya está en uso en el pedido #${numeroDePedido(otro)}`, 409);
 }

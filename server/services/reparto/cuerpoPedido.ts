@@ -1,4 +1,5 @@
 // A delivery order as the central server's delivery web wants it.
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { EstadoPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { isoDeUtc } from '../../utils/fechas.ts';
@@ -37,7 +38,7 @@ export function cuerpoPedido(db: Base, pedido: PedidoCompleto, formaPago?: strin
   const centimos = pedido.pendiente || pedido.total;
   const pagaCon = pedido.paga_con ?? 0;
   return {
-    numero: String(pedido.numero_dia ?? pedido.id),
+    numero: String(numeroDePedido(pedido)),
     repartidor: repartidorParaMaster(db, pedido.repartidor_id),
     direccion: recortar(pedido.direccion, 300) || null,
     importe: centimos / 100,

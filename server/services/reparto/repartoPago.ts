@@ -1,5 +1,6 @@
 // What follows a departure: the central server is told, and the driver gets a ticket with a way to be paid.
 // The departure is already answered, and nothing here can undo it.
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
@@ -47,7 +48,7 @@ export function crearRepartoPago({ db, io, pagos, sincronizador, port }: Depende
   function avisarAlMaster(pedido: PedidoCompleto): void {
     if (!masterConfigurado(db)) return;
     const detalles = {
-      pedido: pedido.numero_dia ?? pedido.id,
+      pedido: numeroDePedido(pedido),
       total_cents: pedido.total,
       pagado: pedido.estado_pago === 'pagado',
       repartidor: db.sql.get`SELECT id, nombre FROM repartidores WHERE id = ${pedido.repartidor_id}` ?? null,

@@ -1,6 +1,7 @@
 // The delivered orders as a spreadsheet.
 import { type CeldaCsv, textoCsv } from '../../../comun/csv.ts';
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc, fechaLocalDeUtc, horaLocalDeUtc } from '../../utils/fechas.ts';
 
@@ -15,7 +16,7 @@ export const repartosACsv = (pedidos: readonly PedidoDeReparto[]): string =>
 function filaDe(pedido: PedidoDeReparto): CeldaCsv[] {
   const { hora_salida: salida, hora_vuelta: vuelta } = pedido;
   return [
-    pedido.numero_dia ?? pedido.id,
+    numeroDePedido(pedido),
     fechaLocalDeUtc(pedido.updated_at),
     horaLocalDeUtc(pedido.updated_at),
     pedido.repartidor_nombre,

@@ -1,6 +1,7 @@
 import { ArrowLeft, Banknote, CircleCheck, CreditCard, FileUser, X } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { centimosDeTexto, errorDeImporte } from '../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
 import type { CobroPendiente } from '../../utils/caja/cobroPendiente.ts';
 import { type Pago, usarCajaCerrada, usarCobro } from '../../utils/caja/usarCobro.ts';
@@ -83,7 +84,7 @@ export function ModalCobro({ cobroPendiente, alCerrar: cerrar }: PropsDeCobro) {
 
   return (
     <Modal
-      titulo={pedido ? `Abrir caja — Pedido #${pedido.numero_dia ?? pedido.id}` : 'Abrir caja'}
+      titulo={pedido ? `Abrir caja — Pedido #${numeroDePedido(pedido)}` : 'Abrir caja'}
       ancho="mayor"
       arriba
       sinRelleno

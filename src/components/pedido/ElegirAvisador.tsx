@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
-import { type AvisadoresDelLocal, listaAvisadores, numeroDePedido } from '../../utils/pedido/avisadores.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
+import { type AvisadoresDelLocal, listaAvisadores } from '../../utils/pedido/avisadores.ts';
 import { Modal } from '../Modal.tsx';
 import { SelectorTactil } from '../SelectorTactil.tsx';
 import estilos from './ElegirAvisador.module.css';

@@ -17,6 +17,7 @@ import {
   X,
 } from 'lucide-react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
 import { ESTADOS_PRE_SALIDA } from '../../../comun/tipos/reparto.ts';
@@ -26,7 +27,6 @@ import { preguntar } from '../../utils/preguntar.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import type { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { type Columna, columnaDeEstado, type Pestana } from './tablero/pestanas.ts';
-import { numeroDe } from './textosPedido.ts';
 
 export interface AccionDePedido {
   rotulo: string;
@@ -90,7 +90,7 @@ export async function avisarACocina(pedido: PedidoListado): Promise<void> {
     if (!conCambios(pedido)) return;
     avisar(
       'error',
-      `No se ha avisado a cocina de lo que ha cambiado en el pedido ${numeroDe(pedido)}: ${mensajeDeError(error)}`,
+      `No se ha avisado a cocina de lo que ha cambiado en el pedido ${numeroDePedido(pedido)}: ${mensajeDeError(error)}`,
       0,
     );
   }
@@ -322,7 +322,7 @@ async function eliminar(pedido: PedidoListado, { onClose }: Medios): Promise<voi
       ? `Lleva ${formatoEuros(pedido.cobrado)} cobrados: se borrarán también esos cobros. `
       : '';
   const seguro = await preguntar({
-    titulo: `¿Eliminar el pedido nº ${numeroDe(pedido)} entero?`,
+    titulo: `¿Eliminar el pedido nº ${numeroDePedido(pedido)} entero?`,
     texto: `${cobros}Esto no se puede deshacer.`,
     seguir: 'Eliminar',
   });

@@ -1,6 +1,7 @@
 // How an order is named and read on its card and in its dialog.
 import { PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import { conPuntos } from '../../../comun/textos.ts';
 import type { DatosWeb, FilaPedido, LineaPedido } from '../../../comun/tipos/pedido.ts';
 import { diaYMes, fechaHoy, fechaIso, fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
@@ -16,10 +17,9 @@ export const esDictada = (linea: Linea): boolean => linea.producto_nombre === PR
 export const esCosteExtra = (linea: Linea): boolean =>
   CONCEPTOS_COSTE_EXTRA.some((concepto) => concepto === linea.producto_nombre);
 
-export const numeroDe = ({ numero_dia, id }: Numerado): number => numero_dia ?? id;
-
 /** "#0007" */
-export const numeroConCeros = (pedido: Numerado): string => `#${String(numeroDe(pedido)).padStart(4, '0')}`;
+export const numeroConCeros = (pedido: Numerado): string =>
+  `#${String(numeroDePedido(pedido)).padStart(4, '0')}`;
 
 /** " (Sin carne) (Sin cebolla)" */
 export const notasEntreParentesis = (notas: string | null): string =>

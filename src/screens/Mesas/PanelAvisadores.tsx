@@ -1,10 +1,11 @@
 import type { ReactNode } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { AvisadorEnUso } from '../../../comun/tipos/avisador.ts';
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
 import { clases } from '../../utils/clases.ts';
-import { listaAvisadores, numeroDePedido } from '../../utils/pedido/avisadores.ts';
+import { listaAvisadores } from '../../utils/pedido/avisadores.ts';
 import { preguntar } from '../../utils/preguntar.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';

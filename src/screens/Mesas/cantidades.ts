@@ -1,6 +1,6 @@
 // Adding or removing the last table of a zone, or the last pager. Each change builds on what the server holds now.
 import { type Zona, zonasDeConfig } from '../../../comun/mesas.ts';
-import { numeroDePedido } from '../../utils/pedido/avisadores.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import { ESTADOS_ABIERTOS, pedidosPorMesa } from '../../utils/pedido/mesas.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 

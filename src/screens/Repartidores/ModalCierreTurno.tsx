@@ -1,5 +1,6 @@
 import { Lock, Printer } from 'lucide-react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { LiquidacionDeTurno, PedidoLiquidado, Repartidor } from '../../../comun/tipos/reparto.ts';
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
@@ -14,7 +15,6 @@ import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { usarAccion } from '../../utils/usarAccion.ts';
-import { numeroDe } from '../Cocina/textosPedido.ts';
 import estilos from './ModalCierreTurno.module.css';
 
 function textoCobro(pedido: PedidoLiquidado): string {
@@ -28,7 +28,7 @@ function textoCobro(pedido: PedidoLiquidado): string {
 }
 
 const COLUMNAS: readonly Columna<PedidoLiquidado>[] = [
-  { id: 'pedido', titulo: 'Pedido', celda: numeroDe },
+  { id: 'pedido', titulo: 'Pedido', celda: numeroDePedido },
   { id: 'direccion', titulo: 'Dirección', celda: ({ direccion }) => direccion || '—' },
   { id: 'total', titulo: 'Total', cifra: true, celda: ({ total }) => formatoEuros(total) },
   { id: 'cobro', titulo: 'Cobro', celda: textoCobro },

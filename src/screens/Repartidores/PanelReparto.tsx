@@ -1,5 +1,6 @@
 import { Banknote, MapPin } from 'lucide-react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
 import type { Repartidor } from '../../../comun/tipos/reparto.ts';
 import { Vacio } from '../../components/Vacio.tsx';
@@ -7,7 +8,6 @@ import { clases } from '../../utils/clases.ts';
 import { filtrarPedidos } from '../Cocina/busquedaPedidos.ts';
 import columnas from '../Cocina/tablero/Columnas.module.css';
 import { CabezaDeColumna } from '../Cocina/tablero/Columnas.tsx';
-import { numeroDe } from '../Cocina/textosPedido.ts';
 import estilos from './Repartidores.module.css';
 
 interface PropsDePanel {
@@ -64,7 +64,7 @@ interface PropsDeTarjeta {
 function TarjetaReparto({ pedido, repartidor, onClick }: PropsDeTarjeta) {
   return (
     <button type="button" className={estilos.tarjeta} onClick={onClick}>
-      <b>Pedido {numeroDe(pedido)}</b>
+      <b>Pedido {numeroDePedido(pedido)}</b>
       <span className={estilos.quien}>
         <b>{repartidor?.nombre ?? <Falta>Sin repartidor</Falta>}</b>
         {repartidor && repartidor.estado_turno !== 'fuera_turno' && (

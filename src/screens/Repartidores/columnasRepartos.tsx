@@ -1,11 +1,11 @@
 import { MapPin } from 'lucide-react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import { conPuntos } from '../../../comun/textos.ts';
 import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
 import { Insignia } from '../../components/Insignia.tsx';
 import type { Columna } from '../../components/Tabla.tsx';
 import { diaYMes, fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
-import { numeroDe } from '../Cocina/textosPedido.ts';
 import { Falta } from './PanelReparto.tsx';
 import estilos from './Repartos.module.css';
 import {
@@ -40,11 +40,15 @@ export const COLUMNAS_REPARTOS: readonly Columna<PedidoDeReparto>[] = [
   {
     id: 'numero',
     titulo: 'Nº',
-    clave: numeroDe,
+    clave: numeroDePedido,
     // Its click is the row's: it is there for whoever has no finger to tap the row with.
     celda: (reparto) => (
-      <button type="button" className={estilos.numero} aria-label={`Abrir el pedido ${numeroDe(reparto)}`}>
-        {numeroDe(reparto)}
+      <button
+        type="button"
+        className={estilos.numero}
+        aria-label={`Abrir el pedido ${numeroDePedido(reparto)}`}
+      >
+        {numeroDePedido(reparto)}
       </button>
     ),
   },

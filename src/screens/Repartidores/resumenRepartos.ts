@@ -1,9 +1,9 @@
 // The words and sums of the deliveries list.
 import { textoCsv } from '../../../comun/csv.ts';
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import { ETIQUETAS_ORIGEN, type PedidoDeReparto as Reparto } from '../../../comun/tipos/pedido.ts';
 import { fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
-import { numeroDe } from '../Cocina/textosPedido.ts';
 
 export const ESTADOS_REPARTO = {
   entregado: 'Entregado',
@@ -102,7 +102,7 @@ export const repartosACsv = (repartos: readonly Reparto[]): string =>
   textoCsv([
     CABECERAS,
     ...repartos.map((reparto) => [
-      numeroDe(reparto),
+      numeroDePedido(reparto),
       FECHA.format(fechaServidor(reparto.created_at)),
       horaDeServidor(reparto.created_at),
       textoEstadoReparto(reparto),

@@ -1,6 +1,7 @@
 import { BellRing, Info, ShoppingCart, TriangleAlert, X } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { Cargo } from '../../../comun/tipos/cargo.ts';
 import type { AvisoAlergenos, CuentaAbierta } from '../../../comun/tipos/pedido.ts';
 import { Boton } from '../../components/Boton.tsx';
@@ -13,7 +14,7 @@ import { SelectorTactil } from '../../components/SelectorTactil.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
 import { alergiaDeLinea } from '../../utils/catalogo/ingredientes.ts';
 import { clases } from '../../utils/clases.ts';
-import { type AvisadoresDelLocal, numeroDePedido } from '../../utils/pedido/avisadores.ts';
+import type { AvisadoresDelLocal } from '../../utils/pedido/avisadores.ts';
 import {
   type LineaEnCurso,
   type PedidoEnCurso,
@@ -71,8 +72,8 @@ function tituloDe(pedido: PedidoEnCurso): string {
   return cuentaDeDestino(pedido) === null ? 'Pedido en curso' : 'Añadir a cuenta abierta';
 }
 
-const nombreDeCuenta = ({ id, numero_dia, evento_nombre, mesa_numero }: CuentaAbierta): string =>
-  `Añadir a: Cumpleaños${evento_nombre ? ` de ${evento_nombre}` : ''} · #${numero_dia ?? id}${
+const nombreDeCuenta = ({ evento_nombre, mesa_numero, ...cuenta }: CuentaAbierta): string =>
+  `Añadir a: Cumpleaños${evento_nombre ? ` de ${evento_nombre}` : ''} · #${numeroDePedido(cuenta)}${
     mesa_numero ? ` · mesa ${mesa_numero}` : ''
   }`;
 

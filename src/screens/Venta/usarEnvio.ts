@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { Avisadores } from '../../../comun/tipos/avisador.ts';
 import type { NuevoPedido, PedidoCompleto, TipoInvitacion } from '../../../comun/tipos/pedido.ts';
 import type { CobroPendiente } from '../../utils/caja/cobroPendiente.ts';
@@ -41,8 +42,6 @@ function textoDeHecho(pedido: PedidoEnCurso): string {
     ? 'Cuenta de cumpleaños abierta. Añade productos cuando los pidan y cóbrala al final desde Pedidos.'
     : 'Pedido enviado a cocina.';
 }
-
-const numeroDe = ({ numero_dia, id }: PedidoCompleto): string => `#${numero_dia ?? id}`;
 
 /** What the order is kept busy with. */
 export type Tarea = 'enviar' | 'cobrar' | 'invitar' | 'descartar';
@@ -115,13 +114,15 @@ export function usarEnvio(partes: PartesDeEnvio) {
     if (igual) {
       terminar(enviado);
       const pagado = anterior.estado_pago === 'pagado';
-      mensajes.bien(pagado ? `El pedido ${numeroDe(anterior)} ya estaba cobrado.` : textoDeHecho(pedido));
+      mensajes.bien(
+        pagado ? `El pedido #${numeroDePedido(anterior)} ya estaba cobrado.` : textoDeHecho(pedido),
+      );
       return;
     }
     clavePedido.olvidar();
     almacenPedido.poner((ahora) => ({ ...ahora, ...sobrante(ahora, enviado) }));
     mensajes.mal(
-      `El pedido ${numeroDe(anterior)} ya estaba hecho. Aquí queda lo que has añadido después; si has cambiado algo más, cámbialo en «Pedidos».`,
+      `El pedido #${numeroDePedido(anterior)} ya estaba hecho. Aquí queda lo que has añadido después; si has cambiado algo más, cámbialo en «Pedidos».`,
     );
   }
 
@@ -236,7 +237,9 @@ export function usarEnvio(partes: PartesDeEnvio) {
           return;
         }
         clavePedido.olvidar();
-        mensajes.mal(`El pedido ${numeroDe(anterior)} ya estaba hecho: si no va, anúlalo en «Pedidos».`);
+        mensajes.mal(
+          `El pedido #${numeroDePedido(anterior)} ya estaba hecho: si no va, anúlalo en «Pedidos».`,
+        );
       }),
   };
 }

@@ -29,5 +29,3 @@ export function avisadorObligatorio(
   const suyo = lista.find(({ numero }) => numero === avisador);
   return !suyo || suyo.ocupado !== undefined;
 }
-
-export const numeroDePedido = ({ numero_dia, pedido_id }: AvisadorEnUso): number => numero_dia ?? pedido_id;

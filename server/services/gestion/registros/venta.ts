@@ -2,6 +2,7 @@
 import { leerParteExtra } from '../../../../comun/extras.ts';
 import { clave } from '../../../../comun/nombres.ts';
 import { esParteSin, partesDeNota } from '../../../../comun/notas.ts';
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import type { OpcionDeDetalle } from '../../../../comun/tipos/detalle.ts';
 import { PRINCIPAL } from '../../../../comun/tipos/equipo.ts';
 import type { FilaPedido } from '../../../../comun/tipos/pedido.ts';
@@ -49,7 +50,7 @@ function comoVenta(db: Base, pedido: FilaPedido): Registro {
     total: euros(pedido.total),
     forma_pago: recortar(pedido.metodo_pago ?? formaDeLosCobros(db, id), 40),
     usuario: recortar(nombreDe(db, pedido.cobrado_usuario_id) ?? nombreDe(db, pedido.usuario_id), 80),
-    ticket_numero: recortar(pedido.numero_dia ?? id, 40),
+    ticket_numero: recortar(numeroDePedido(pedido), 40),
     factura_numero: recortar(facturaVigente(db, id), 40),
     origen: CANAL_DE_ORIGEN[pedido.origen] ?? (pedido.origen === 'camarero' ? 'camarero' : 'tpv'),
     servicio: canalDe({ ...pedido, origen: 'tpv' }),

@@ -1,3 +1,4 @@
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import type { FilaPedido } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { leerJson, type Registro } from '../../../utils/json.ts';
@@ -31,7 +32,7 @@ function comoVenta(db: Base, pedido: FilaPedido, lineas: LineaVendida[]): Regist
     forma_pago: recortar(pedido.metodo_pago ?? formaDeLosCobros(db, pedido.id), 40),
     usuario: recortar(nombreDe(db, pedido.cobrado_usuario_id) ?? nombreDe(db, pedido.usuario_id), 80),
     mesa: recortar(pedido.mesa_numero, 20),
-    ticket_numero: recortar(pedido.numero_dia ?? pedido.id, 40),
+    ticket_numero: recortar(numeroDePedido(pedido), 40),
     factura_numero: recortar(facturaVigente(db, pedido.id), 40),
     estado: 'cobrada',
     lineas: lineas.slice(0, MAX_LINEAS).map((linea) => lineaDeVenta(db, linea)),

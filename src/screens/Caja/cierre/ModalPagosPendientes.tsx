@@ -1,5 +1,6 @@
 import { TriangleAlert } from 'lucide-react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import { conPuntos, pluralizar } from '../../../../comun/textos.ts';
 import type { PedidoSinPagar } from '../../../../comun/tipos/caja.ts';
 import { DESTINOS_DE_PEDIDO } from '../../../../comun/tipos/pedido.ts';
@@ -68,7 +69,7 @@ export function ModalPagosPendientes({
             {pedidos.map((pedido) => (
               <p key={pedido.id}>
                 <span>
-                  <b>#{pedido.numero_dia ?? pedido.id}</b> {senasDe(pedido)}
+                  <b>#{numeroDePedido(pedido)}</b> {senasDe(pedido)}
                 </span>
                 <small className={piezas.nota}>{fechaHoraServidor(pedido.created_at)}</small>
                 <b>{formatoEuros(pedido.pendiente)}</b>

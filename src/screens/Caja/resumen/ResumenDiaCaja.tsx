@@ -1,6 +1,7 @@
 import { Printer } from 'lucide-react';
 import { useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import { pluralizar } from '../../../../comun/textos.ts';
 import type { ClaseDeApunte, PedidoCobrado, ResumenDeDias } from '../../../../comun/tipos/caja.ts';
 import { TODAS } from '../../../../comun/tipos/equipo.ts';
@@ -229,7 +230,7 @@ const columnasDeApuntes = (nombreEquipo: NombreEquipo): Columna<FilaDeResumen>[]
 
 /** Seen from one till, an order is worth the part that was paid there. */
 const columnasDePedidos = (deUnaCaja: boolean): Columna<PedidoCobrado>[] => [
-  { id: 'pedido', titulo: 'Pedido', celda: ({ numero_dia, id }) => numero_dia ?? id },
+  { id: 'pedido', titulo: 'Pedido', celda: numeroDePedido },
   { id: 'tipo', titulo: 'Tipo', celda: ({ tipo }) => DESTINOS_DE_PEDIDO[tipo] },
   {
     id: 'metodo',

@@ -1,6 +1,7 @@
 import { ArchiveRestore } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import {
   DESTINOS_DE_PEDIDO,
   type PedidoBorrado,
@@ -151,7 +152,7 @@ function FilaBorrada({ fila, children }: { fila: PedidoBorrado; children: ReactN
     <li className={clases(estilos.fila, fila.restaurado_en && estilos.recuperada)}>
       <div>
         <p className={estilos.cabeza}>
-          <b>#{fila.numero_dia ?? fila.pedido_id}</b>
+          <b>#{numeroDePedido(fila)}</b>
           <span>
             {fila.tipo && DESTINOS_DE_PEDIDO[fila.tipo]} {fila.mesa_numero}
           </span>

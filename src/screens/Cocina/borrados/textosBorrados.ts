@@ -1,8 +1,8 @@
 // What the recycle bin says of its rows and of bringing them back.
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import { pluralizar } from '../../../../comun/textos.ts';
 import type { PedidoBorrado, PedidoRecuperado, RecuperacionDeTodos } from '../../../../comun/tipos/pedido.ts';
 import { diaYMes, fechaServidor, horaDeServidor } from '../../../utils/fechas.ts';
-import { numeroDe } from '../textosPedido.ts';
 
 const LINEAS_A_LA_VISTA = 3;
 const FALLOS_A_LA_VISTA = 5;
@@ -13,7 +13,7 @@ export interface Recuperacion {
 }
 
 export const recuperacionDeUno = ({ pedido, completo, avisos }: PedidoRecuperado): Recuperacion => ({
-  texto: `Pedido #${numeroDe(pedido)} recuperado${completo ? '' : ' (copia parcial)'}.`,
+  texto: `Pedido #${numeroDePedido(pedido)} recuperado${completo ? '' : ' (copia parcial)'}.`,
   avisos,
 });
 

@@ -1,6 +1,7 @@
 import { CircleCheck } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import { conPuntos } from '../../../../comun/textos.ts';
 import type { CobroPedido, MetodoPago, PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { BandaDeError } from '../../../components/BandaDeError.tsx';
@@ -20,7 +21,6 @@ import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import { usarUltima } from '../../../utils/usarUltima.ts';
-import { numeroDe } from '../textosPedido.ts';
 import { CobroConQr, type ParteConQr } from './CobroConQr.tsx';
 import estilos from './ModalDividirCuenta.module.css';
 import { PartesIguales } from './PartesIguales.tsx';
@@ -83,7 +83,7 @@ export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDivid
     await cobrarYa(qr.parte, 'tarjeta', qr.alCobrar);
   }
 
-  const lugar = pedido.mesa_numero ? `Mesa ${pedido.mesa_numero}` : `Pedido #${numeroDe(pedido)}`;
+  const lugar = pedido.mesa_numero ? `Mesa ${pedido.mesa_numero}` : `Pedido #${numeroDePedido(pedido)}`;
   const paneles = { pedido, ocupado, cobrar };
 
   return (

@@ -1,12 +1,13 @@
 import { Bike } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { normalizarMesa } from '../../../../comun/mesas.ts';
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import type { Avisadores } from '../../../../comun/tipos/avisador.ts';
 import { ESTADOS_PRE_SALIDA, type Repartidor } from '../../../../comun/tipos/reparto.ts';
 import { CampoAlergias } from '../../../components/pedido/CampoAlergias.tsx';
 import { CampoMesa } from '../../../components/pedido/CampoMesa.tsx';
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
-import { listaAvisadores, numeroDePedido } from '../../../utils/pedido/avisadores.ts';
+import { listaAvisadores } from '../../../utils/pedido/avisadores.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { estaTerminado } from '../accionesDePedido.ts';

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { BandaDeError } from '../../../components/BandaDeError.tsx';
@@ -23,7 +24,6 @@ import {
 } from '../accionesDePedido.ts';
 import { BotonesDeAcciones } from '../BotonesDeAcciones.tsx';
 import { ModalDividirCuenta } from '../cuenta/ModalDividirCuenta.tsx';
-import { numeroDe } from '../textosPedido.ts';
 import { CamposDePedido, type PropsDeReparto } from './CamposDePedido.tsx';
 import { DatosDePedido, SenasDeCabeza } from './DatosDePedido.tsx';
 import { FacturaDelPedido } from './FacturaDelPedido.tsx';
@@ -80,14 +80,14 @@ export function ModalPedido({
 
   usarEvento('pedido:eliminado', ({ pedido_id }) => {
     if (pedido_id !== pedido.id || ocupado) return;
-    avisar('error', `El pedido #${numeroDe(pedido)} se ha borrado desde otra pantalla.`);
+    avisar('error', `El pedido #${numeroDePedido(pedido)} se ha borrado desde otra pantalla.`);
     onClose(true);
   });
 
   const deSubdialogo = { pedido, onCambiado, onClose: () => abrir(null) };
   return (
     <Modal
-      titulo={`Pedido #${numeroDe(pedido)}`}
+      titulo={`Pedido #${numeroDePedido(pedido)}`}
       className={estilos.dialogo}
       sinRelleno
       acciones={<SenasDeCabeza pedido={pedido} />}

@@ -3,6 +3,7 @@ import { AlarmClock, Check, Clock, MapPin, Pencil, TriangleAlert } from 'lucide-
 import { type KeyboardEvent, memo } from 'react';
 import { nombresAlergenos } from '../../../../comun/alergenos.ts';
 import { formatoEuros } from '../../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import { conPuntos } from '../../../../comun/textos.ts';
 import type { LineaPedido, PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { Insignia } from '../../../components/Insignia.tsx';
@@ -24,7 +25,6 @@ import {
   horaPedido,
   notasEntreParentesis,
   numeroConCeros,
-  numeroDe,
   textoAceptado,
 } from '../textosPedido.ts';
 import { usarSegunLaHora } from '../usarSegunLaHora.ts';
@@ -65,7 +65,7 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
     <div
       role="button"
       tabIndex={0}
-      aria-label={`Pedido ${numeroDe(pedido)}`}
+      aria-label={`Pedido ${numeroDePedido(pedido)}`}
       className={clases(
         estilos.tarjeta,
         marca && `kds-card--${marca}`,
