@@ -199,6 +199,8 @@ export function crearArranqueMaster(dependencias: Dependencias) {
 
   /** Between two tries the tunnel no longer says why the last one failed. */
   function revisarRechazo(): void {
+    // What is refused meanwhile is the new link, which may yet be undone.
+    if (dependencias.enAlta()) return;
     const { rechazado, causa, conectado, hb } = hechos();
     claveRefutada = !conectado && (claveRefutada || causa === 'clave_rechazada');
     if (rechazado) credencialesRefutadas = { hb };
@@ -209,7 +211,7 @@ export function crearArranqueMaster(dependencias: Dependencias) {
       dependencias.emitir(estado());
     }
     // The refusal was a mistake that has been put right: terminals may be waiting, and nobody at this PC.
-    if (fracaso?.rechazo && conectado && hb?.ok && !refutado && !dependencias.enAlta()) continuar('ok');
+    if (fracaso?.rechazo && conectado && hb?.ok && !refutado) continuar('ok');
   }
 
   const estado = (): EstadoArranqueMaster => ({
@@ -246,6 +248,7 @@ export function crearArranqueMaster(dependencias: Dependencias) {
     },
     /** An enrolment that was applied but not confirmed in time deserves a new check. */
     altaTerminada({ ok, sinConfirmar }: Pick<FinDeAlta, 'ok' | 'sinConfirmar'>): void {
+      revisarRechazo();
       if (ok) activadoAhora();
       else if (sinConfirmar && fase === 'sin_conexion' && activado()) void comprobar();
     },
