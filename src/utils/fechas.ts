@@ -44,3 +44,21 @@ export function haceTexto(texto: string, ahora = Date.now()): string {
   if (minutos < 1) return 'ahora mismo';
   return minutos < 60 ? `hace ${minutos} min` : `hace ${Math.floor(minutos / 60)} h ${minutos % 60} min`;
 }
+
+interface EscrituraDeEdad {
+  /** Makes whole minutes, hours and days of their parts. */
+  entero(numero: number): number;
+  dias(numero: number): string;
+}
+
+/** How long ago in one unit: "hace 10 s", "hace 5 min", "hace 3 h", "hace 2 d". */
+export function haceEnUnaUnidad(
+  instante: string,
+  ahora: number,
+  { entero, dias }: EscrituraDeEdad = { entero: Math.round, dias: (numero) => `${numero} d` },
+): string {
+  const segundos = Math.max(0, Math.round((ahora - Date.parse(instante)) / 1000));
+  if (segundos < 60) return `hace ${segundos} s`;
+  if (segundos < 3600) return `hace ${entero(segundos / 60)} min`;
+  return `hace ${segundos < 86_400 ? `${entero(segundos / 3600)} h` : dias(entero(segundos / 86_400))}`;
+}

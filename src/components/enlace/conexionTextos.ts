@@ -1,6 +1,7 @@
 // The link with the central server in words without jargon. The server's own technical messages are never shown.
 import { SIN_RECUPERAR } from '../../../comun/alta.ts';
 import type { AltaRechazada, OperacionAlta, ResumenTunel } from '../../../comun/tipos/tunel.ts';
+import { haceEnUnaUnidad } from '../../utils/fechas.ts';
 
 export const MENSAJE_HUELLA_DISTINTA = 'El servidor no es el que esperábamos. No se ha cambiado nada.';
 export const MENSAJE_YA_NO_PRINCIPAL =
@@ -111,13 +112,8 @@ function textoCausa(causa: string | null | undefined): string | null {
   );
 }
 
-export function hace(momento: string | null | undefined, ahora = Date.now()): string {
-  if (!momento) return 'nunca';
-  const s = Math.max(0, Math.round((ahora - Date.parse(momento)) / 1000));
-  if (s < 60) return `hace ${s} s`;
-  if (s < 3600) return `hace ${Math.round(s / 60)} min`;
-  return s < 86_400 ? `hace ${Math.round(s / 3600)} h` : `hace ${Math.round(s / 86_400)} d`;
-}
+export const hace = (momento: string | null | undefined, ahora = Date.now()): string =>
+  momento ? haceEnUnaUnidad(momento, ahora) : 'nunca';
 
 export const conSigueConectado = (texto: string, actual?: EnlaceActual): string =>
   actual?.conectado && actual.servidor ? `${texto} Sigues conectado a ${actual.servidor}.` : texto;
