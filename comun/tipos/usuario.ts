@@ -1,4 +1,6 @@
-export type Rol = 'dueno' | 'encargado' | 'caja' | 'cocina' | 'repartidor';
+export const ROLES = ['dueno', 'encargado', 'caja', 'cocina', 'repartidor'] as const;
+
+export type Rol = (typeof ROLES)[number];
 
 /** A user as every screen may see it. */
 export interface Usuario {

@@ -13,10 +13,10 @@ import {
   facturasDePedido,
   historial,
 } from '../services/facturacion/facturacionService.ts';
-import { textoDe } from '../services/facturacion/listaFacturas.ts';
 import { facturarDiferida, marcarSinFactura, quitarSinFactura } from '../services/facturacion/pendientes.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { emitirCompletaEnCaja, facturacionDeFuera } from '../services/verifactu/completaEnCaja.ts';
+import { textoDe } from '../utils/json.ts';
 import { enviarArchivo, enviarCuerpo } from '../utils/respuestas.ts';
 import { idDe } from './parametros.ts';
 
@@ -37,7 +37,10 @@ facturasRouter.get('/', async (req, res) => {
 });
 
 facturasRouter.get('/exportar', async (req, res) => {
-  const nombre = nombreDeExcel({ desde: textoDe(req.query.desde), hasta: textoDe(req.query.hasta) });
+  const nombre = nombreDeExcel({
+    desde: textoDe(req.query.desde).trim(),
+    hasta: textoDe(req.query.hasta).trim(),
+  });
   const hoja = await lectorDe(req).cuerpo('excelDeFacturas', req.query);
   enviarArchivo(res.set('Cache-Control', 'no-store'), hoja, nombre);
 });

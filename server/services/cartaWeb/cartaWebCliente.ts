@@ -1,7 +1,7 @@
 // The one client of the online-menu service. It keeps nothing and never retries: its callers decide.
 import type { Base } from '../../db/sqlite.ts';
 import { sha256De } from '../../utils/huella.ts';
-import { esRegistro, leerJson, type Registro } from '../../utils/json.ts';
+import { leerJson, registroDe } from '../../utils/json.ts';
 import { crearAlarma, type Reloj } from '../../utils/reloj.ts';
 import { getConfig } from '../config/configService.ts';
 import { llevaAEsteServidor } from '../equipos/origenPeticion.ts';
@@ -97,8 +97,6 @@ async function pedir(reloj: Reloj, url: string, peticion: RequestInit) {
     tope.quitar();
   }
 }
-
-const registroDe = (valor: unknown): Registro => (esRegistro(valor) ? valor : {});
 
 export function leerConfiguracion(db: Base) {
   const urlEscrita = (getConfig(db, 'cartaweb_url') ?? '').trim();

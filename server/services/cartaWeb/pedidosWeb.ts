@@ -5,7 +5,7 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { leerJson } from '../../utils/json.ts';
+import { leerJson, textoSuelto } from '../../utils/json.ts';
 import { enPeriodoAbierto } from '../caja/periodosCaja.ts';
 import { trasCierre } from '../caja/relojAtrasado.ts';
 import { cajaBase } from '../equipos/equiposService.ts';
@@ -202,8 +202,7 @@ function cuandoSePago(db: Base, { pagado_en }: PedidoDeLaWeb): string {
   return enPeriodoAbierto(db, Date.parse(texto(pagado_en)) || ahora, ahora);
 }
 
-const texto = (valor: unknown): string =>
-  typeof valor === 'string' || typeof valor === 'number' ? String(valor).trim() : '';
+const texto = (valor: unknown): string => textoSuelto(valor).trim();
 
 /** 0 for what is no number. */
 function enteroDe(valor: unknown): number {

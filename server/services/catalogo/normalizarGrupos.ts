@@ -3,6 +3,7 @@ import { MAX_SUPLEMENTO_CENTIMOS } from '../../../comun/extras.ts';
 import { clave } from '../../../comun/nombres.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { textoSuelto } from '../../utils/json.ts';
 
 interface OpcionNormalizada {
   uid: number | null;
@@ -84,8 +85,7 @@ function resolverCondicion(
 const camposDe = (valor: unknown): Campos =>
   typeof valor === 'object' && valor !== null ? (valor as Campos) : {};
 
-const textoDe = (valor: unknown): string =>
-  typeof valor === 'string' || typeof valor === 'number' ? String(valor).trim() : '';
+const textoDe = (valor: unknown): string => textoSuelto(valor).trim();
 
 function enteroPositivo(valor: unknown): number | null {
   const numero = numeroDe(valor);

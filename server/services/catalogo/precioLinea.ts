@@ -4,6 +4,7 @@ import { textoExtra } from '../../../comun/extras.ts';
 import { esParteSin, partesDeNota, sinesDeNota } from '../../../comun/notas.ts';
 import type { DetalleGuardado } from '../../../comun/tipos/detalle.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { textoEscrito } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { construirDetalle, type OpcionElegida } from './detalleLinea.ts';
 import { resolverExtras } from './extrasService.ts';
@@ -49,8 +50,6 @@ interface LineaConPrecio {
   detalle?: DetalleGuardado | null;
 }
 
-const aTexto = (valor: unknown): string => String(valor ?? '');
-
 export function precioYNotasDeLinea(
   db: Base,
   producto: ProductoConPrecio,
@@ -76,9 +75,9 @@ export function precioYNotasDeLinea(
 }
 
 function lineaDePrecioLibre({ nombre }: ProductoConPrecio, linea: CamposDeLinea): LineaConPrecio {
-  const notas = aTexto(linea.notas).trim();
+  const notas = textoEscrito(linea.notas);
   if (!notas) throw fallo(`Escribe qué es el artículo «${nombre}»`, 400);
-  const precio = aTexto(linea.precio_libre).trim() ? Number(linea.precio_libre) : Number.NaN;
+  const precio = textoEscrito(linea.precio_libre) ? Number(linea.precio_libre) : Number.NaN;
   if (!(precio >= 0 && precio <= MAX_PRECIO)) throw fallo(`Escribe el precio de «${nombre}»`, 400);
   return { precio: Math.round(precio), notas };
 }
@@ -90,7 +89,7 @@ function componerNota(
   quitados: string[],
   extras: string[],
 ): string | null {
-  const escrita = aTexto(notas);
+  const escrita = String(notas ?? '');
   if (!elegidos.length && !quitados.length && !extras.length) return escrita || null;
   if (!extras.length) return [...elegidos, ...quitados, escrita.trim()].filter(Boolean).join(', ');
   const partes = partesDeNota(escrita);

@@ -2,8 +2,7 @@
 import { openAsBlob } from 'node:fs';
 import type { OrigenDeCopia } from '../../../comun/tipos/copiaNube.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import type { Fallo } from '../../utils/fallo.ts';
-import { mensajeDe } from '../../utils/fallo.ts';
+import { type Fallo, mensajeDe } from '../../utils/fallo.ts';
 import type { Reloj } from '../../utils/reloj.ts';
 import { BASE_VACIA } from '../copias/baseSuelta.ts';
 import { porQueFalla } from '../copias/entorno.ts';

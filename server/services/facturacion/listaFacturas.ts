@@ -12,6 +12,7 @@ import {
 } from '../../../comun/tipos/listasFacturas.ts';
 import { type Base, lista, type Valor } from '../../db/sqlite.ts';
 import { hoyYMD } from '../../utils/fechas.ts';
+import { textoDe } from '../../utils/json.ts';
 import { enterosDe } from './textos.ts';
 
 /** A query as it came. */
@@ -73,8 +74,6 @@ function leer<F>(db: Base, campos: string, consulta: ConsultaDeFacturas, orden: 
 
 type Filtro = [condicion: string, ...valores: Valor[]];
 
-export const textoDe = (valor: unknown): string => (typeof valor === 'string' ? valor.trim() : '');
-
 function filtrosDe(consulta: ConsultaDeFacturas): Filtro[] {
   const porCampo: Partial<Record<keyof ConsultaDeFacturas, (texto: string) => Filtro>> = {
     desde: (dia) => ['f.fecha >= ?', dia],
@@ -91,7 +90,7 @@ function filtrosDe(consulta: ConsultaDeFacturas): Filtro[] {
     q: busqueda,
   };
   const filtros = Object.entries(porCampo).flatMap(([campo, filtro]) => {
-    const texto = textoDe(consulta[campo as keyof ConsultaDeFacturas]);
+    const texto = textoDe(consulta[campo as keyof ConsultaDeFacturas]).trim();
     return texto ? [filtro(texto)] : [];
   });
   if (Array.isArray(consulta.ids)) {
@@ -112,8 +111,8 @@ function busqueda(texto: string): Filtro {
 export function resumen(db: Base, consulta: ConsultaDeFacturas): ResumenDeFacturas {
   const hoy = hoyYMD();
   const inicioDeMes = `${hoy.slice(0, 8)}01`;
-  const desde = textoDe(consulta.desde) || inicioDeMes;
-  const hasta = textoDe(consulta.hasta) || hoy;
+  const desde = textoDe(consulta.desde).trim() || inicioDeMes;
+  const hasta = textoDe(consulta.hasta).trim() || hoy;
   const sumar = (estado: EstadoFactura, primero: string, ultimo: string) =>
     db.sql
       .get<SumaDeFacturas>`SELECT count(*) AS n, coalesce(sum(iif(estado = 'anulada', total_original, total)), 0) AS total

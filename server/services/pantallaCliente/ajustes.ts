@@ -13,11 +13,11 @@ import type {
 } from '../../../comun/tipos/pantallaCliente.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { leerJson } from '../../utils/json.ts';
+import { leerJson, registroDe } from '../../utils/json.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
 import { listarImagenes } from './imagenes.ts';
-import { enteroEntre, registroDe, textoHasta } from './valores.ts';
+import { enteroEntre, textoHasta } from './valores.ts';
 
 const CLAVE = 'pantalla_cliente_ajustes';
 const MAX_NOMBRE = 80;

@@ -1,9 +1,6 @@
 // The display takes what it is given as best it can: a value out of bounds is cut, never refused.
 import { colapsar } from '../../../comun/nombres.ts';
 import { numeroDe } from '../../utils/entradas.ts';
-import { esRegistro, type Registro } from '../../utils/json.ts';
-
-export const registroDe = (valor: unknown): Registro => (esRegistro(valor) ? valor : {});
 
 export const textoHasta = (valor: unknown, largo: number): string =>
   colapsar(valor).slice(0, largo).trimEnd();

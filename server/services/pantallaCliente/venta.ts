@@ -3,10 +3,11 @@ import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { LineaDeVenta, VentaPantalla } from '../../../comun/tipos/pantallaCliente.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { registroDe } from '../../utils/json.ts';
 import { desgloseDelTicket, nombreYDetalles, textoDescuento } from '../impresion/datosDeTicket.ts';
 import { datosTicketCliente } from '../impresion/datosTicketCliente.ts';
 import { importesDescuento, precioDeCarta } from '../pedidos/consumoPersonal.ts';
-import { enteroEntre, registroDe, textoHasta } from './valores.ts';
+import { enteroEntre, textoHasta } from './valores.ts';
 
 const TIPOS = new Map<unknown, VentaPantalla['tipo']>([
   ['llevar', 'llevar'],

@@ -2,13 +2,18 @@
 import { randomUUID } from 'node:crypto';
 import { colapsar } from '../../../comun/nombres.ts';
 import { compararNombres } from '../../../comun/orden.ts';
-import type { ListaDeUsuarios, Rol, Usuario, UsuarioDetallado } from '../../../comun/tipos/usuario.ts';
+import {
+  type ListaDeUsuarios,
+  ROLES,
+  type Rol,
+  type Usuario,
+  type UsuarioDetallado,
+} from '../../../comun/tipos/usuario.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { hashSecreto, validarPin } from './secretos.ts';
 
-const ROLES: readonly Rol[] = ['dueno', 'encargado', 'caja', 'cocina', 'repartidor'];
 export const ROLES_CON_PIN_EN_MASTER: readonly Rol[] = ['dueno', 'encargado', 'repartidor'];
 const MIN_PASSWORD = 6;
 

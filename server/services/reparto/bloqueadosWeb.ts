@@ -2,7 +2,7 @@
 import type { BloqueadoWeb, DesbloqueoWeb } from '../../../comun/tipos/webReparto.ts';
 import { numeroDe } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { esRegistro, type Registro } from '../../utils/json.ts';
+import { esRegistro, type Registro, textoSuelto } from '../../utils/json.ts';
 import type { Reloj } from '../../utils/reloj.ts';
 import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
 
@@ -22,13 +22,13 @@ export function crearBloqueadosWeb({ cliente, reloj }: DependenciasDeBloqueados)
   function recibirBloqueados(reparto: Registro | null): void {
     const recibidos = Array.isArray(reparto?.bloqueados) ? reparto.bloqueados.filter(esRegistro) : [];
     lista = recibidos
-      .filter(({ id }) => textoDe(id).trim())
+      .filter(({ id }) => textoSuelto(id).trim())
       .map(({ id, nombre, fallos, bloqueado_hasta, minutos }) => ({
-        id: textoDe(id).slice(0, 80),
-        nombre: (textoDe(nombre) || textoDe(id)).slice(0, 80),
+        id: textoSuelto(id).slice(0, 80),
+        nombre: (textoSuelto(nombre) || textoSuelto(id)).slice(0, 80),
         fallos: numeroDe(fallos) || 0,
         fin:
-          Date.parse(textoDe(bloqueado_hasta)) ||
+          Date.parse(textoSuelto(bloqueado_hasta)) ||
           reloj.ahora() + (typeof minutos === 'number' ? minutos : MINUTOS_DE_BLOQUEO) * MINUTO_MS,
       }));
   }
@@ -44,7 +44,7 @@ export function crearBloqueadosWeb({ cliente, reloj }: DependenciasDeBloqueados)
 
   /** `usuario` is an id or a name. */
   async function desbloquear(usuario: unknown): Promise<DesbloqueoWeb> {
-    const quien = textoDe(usuario).trim();
+    const quien = textoSuelto(usuario).trim();
     if (!quien) throw fallo('Indica a quién desbloquear', 400);
     const { ok, status, json, error } = await cliente.desbloquearReparto(quien);
     if (status === 404) throw fallo('Ese usuario no existe en el local según el master.', 404);
@@ -57,13 +57,10 @@ export function crearBloqueadosWeb({ cliente, reloj }: DependenciasDeBloqueados)
     return {
       ok: true,
       desbloqueado: json?.desbloqueado !== false,
-      usuario: { id: textoDe(id), nombre: textoDe(nombre) },
+      usuario: { id: textoSuelto(id), nombre: textoSuelto(nombre) },
       bloqueados: bloqueados(),
     };
   }
 
   return { recibirBloqueados, bloqueados, desbloquear };
 }
-
-const textoDe = (valor: unknown): string =>
-  typeof valor === 'string' || typeof valor === 'number' ? `${valor}` : '';

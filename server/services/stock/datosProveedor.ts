@@ -3,6 +3,7 @@
 import { validarNifLibre } from '../../../comun/nif.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import { type DatosProveedor, FORMAS_PAGO_PROVEEDOR } from '../../../comun/tipos/proveedor.ts';
+import { textoEscrito } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 
 export const TEXTOS = {
@@ -28,8 +29,6 @@ export const TEXTOS = {
 
 const MAX_NOMBRE = 120;
 
-const aTexto = (valor: unknown): string => String(valor ?? '');
-
 export function validarNombre(valor: unknown): string {
   const nombre = colapsar(valor);
   if (!nombre) throw fallo('El nombre del proveedor es obligatorio', 400);
@@ -43,7 +42,7 @@ export function limpiarCampos(datos: Record<string, unknown>): Partial<DatosProv
   const campos: Partial<DatosProveedor> = {};
   for (const [campo, max] of Object.entries(TEXTOS) as [keyof typeof TEXTOS, number][]) {
     if (datos[campo] === undefined) continue;
-    const texto = aTexto(datos[campo]).trim();
+    const texto = textoEscrito(datos[campo]);
     if (texto.length > max)
       throw fallo(`El campo «${campo.replaceAll('_', ' ')}» admite hasta ${max} caracteres`, 400);
     campos[campo] = texto || null;
@@ -53,7 +52,7 @@ export function limpiarCampos(datos: Record<string, unknown>): Partial<DatosProv
   if (datos.nif !== undefined) campos.nif = validarNif(datos.nif);
   if (datos.iban !== undefined) campos.iban = validarIban(datos.iban) || null;
   if (datos.forma_pago !== undefined) {
-    const forma = FORMAS_PAGO_PROVEEDOR.find(({ value }) => value === aTexto(datos.forma_pago))?.value;
+    const forma = FORMAS_PAGO_PROVEEDOR.find(({ value }) => value === String(datos.forma_pago ?? ''))?.value;
     if (forma === undefined) throw fallo('La forma de pago no es válida', 400);
     campos.forma_pago = forma || null;
   }
@@ -65,14 +64,14 @@ export function limpiarCampos(datos: Record<string, unknown>): Partial<DatosProv
 }
 
 function validarNif(valor: unknown): string | null {
-  if (!aTexto(valor).trim()) return null;
+  if (!textoEscrito(valor)) return null;
   const resultado = validarNifLibre(valor);
   if (!resultado.valido) throw fallo(`NIF / CIF: ${resultado.motivo}`, 400);
   return resultado.nif;
 }
 
 function entero(valor: unknown, maximo: number, mensaje: string): number | null {
-  if (aTexto(valor).trim() === '') return null;
+  if (textoEscrito(valor) === '') return null;
   const numero = Number(valor);
   if (!Number.isInteger(numero) || numero < 0 || numero > maximo) throw fallo(mensaje, 400);
   return numero;
@@ -80,7 +79,7 @@ function entero(valor: unknown, maximo: number, mensaje: string): number | null 
 
 /** Upper case without blanks or hyphens; its check digits must be right. */
 export function validarIban(valor: unknown): string {
-  const iban = aTexto(valor).replace(/[\s-]/g, '').toUpperCase();
+  const iban = textoEscrito(valor).replace(/[\s-]/g, '').toUpperCase();
   if (!iban) return '';
   const forma = /^[A-Z]{2}\d{2}[A-Z0-9]{10,30}$/.test(iban) && (!iban.startsWith('ES') || iban.length === 24);
   const digitos = `${iban.slice(4)}${iban.slice(0, 4)}`.replace(/[A-Z]/g, (letra) =>

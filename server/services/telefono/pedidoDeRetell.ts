@@ -3,9 +3,8 @@
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { sha256De } from '../../utils/huella.ts';
-import { conClavesEnOrden, esRegistro, type Registro } from '../../utils/json.ts';
+import { conClavesEnOrden, esRegistro, type Registro, textoDe } from '../../utils/json.ts';
 import { argumentosDe, crearPedidoDeAgente } from './pedidoDeVoz.ts';
-import { soloTexto } from './vozInterna.ts';
 
 /** Its answers are kept, and swept, with those of the request keys; no request has this path. */
 const RUTA = 'llamada de /api/pedidos-retell';
@@ -50,7 +49,7 @@ export function registrarPedidoDeRetell(db: Base, cuerpo: Registro): Registrado 
 
 /** Null without a call, as in a trial from the agent's panel. */
 function claveDeEncargo(cuerpo: Registro): string | null {
-  const llamada = esRegistro(cuerpo.call) && soloTexto(cuerpo.call.call_id);
+  const llamada = esRegistro(cuerpo.call) && textoDe(cuerpo.call.call_id).trim();
   if (!llamada) return null;
   const args = argumentosDe(cuerpo);
   const texto = JSON.stringify([llamada, ...DEL_ENCARGO.map((campo) => args[campo])], conClavesEnOrden);

@@ -5,7 +5,7 @@ import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts'
 import { type Base, esFalloDeRestriccion, transaccion } from '../../db/sqlite.ts';
 import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import type { Registro } from '../../utils/json.ts';
+import { type Registro, textoDe } from '../../utils/json.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
 import { importeCargosAutomaticos } from '../pedidos/cargosAutomaticos.ts';
 import { textoDeDireccion } from '../pedidos/textoDeVoz.ts';
@@ -16,7 +16,6 @@ import { argumentosDe, crearPedidoDeAgente, tipoDeAgente, traeItems } from './pe
 import type { TelefonosDeLlamada } from './telefonosDeLlamada.ts';
 import { estimarPrecioDeTexto, exigirSinPasos, precioDeTextoLibre } from './textoLibreDeVoz.ts';
 import { calcularTiempo, textoDeMinutos } from './tiempoEntregaService.ts';
-import { soloTexto } from './vozInterna.ts';
 
 const CANAL_DE_LA_VOZ_PROPIA = 'domicilio';
 const RE_LLAMADA_ID = /^[\w.:@-]{1,128}$/;
@@ -47,7 +46,7 @@ export function registrarPedido(
   cuerpo: Registro,
   telefonos: Pick<TelefonosDeLlamada, 'telefonoDeLlamada'>,
 ): Registrado {
-  const llamadaId = soloTexto(cuerpo.llamada_id);
+  const llamadaId = textoDe(cuerpo.llamada_id).trim();
   if (!RE_LLAMADA_ID.test(llamadaId)) {
     throw fallo('falta llamada_id (el id de la llamada, hasta 128 caracteres)', 400);
   }

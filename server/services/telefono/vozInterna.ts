@@ -1,7 +1,7 @@
 // The central server's own voice engine: who it is, and whether it takes a ringing call.
 import { createHash, timingSafeEqual } from 'node:crypto';
 import type { Base } from '../../db/sqlite.ts';
-import type { Registro } from '../../utils/json.ts';
+import { type Registro, textoDe } from '../../utils/json.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
 import { getConfig } from '../config/configService.ts';
 import { type VariablesDeLlamada, variablesDeLlamada } from './llamadaEntrante.ts';
@@ -16,7 +16,7 @@ interface Decision {
 }
 
 export function decidirLlamada(db: Base, cuerpo: Registro, telefonos: TelefonosDeLlamada): Decision {
-  const telefono = soloTexto(cuerpo.telefono);
+  const telefono = textoDe(cuerpo.telefono).trim();
   const rechazo = decidirRechazo(db, '[voz]', telefono);
   if (rechazo) {
     return {
@@ -24,7 +24,7 @@ export function decidirLlamada(db: Base, cuerpo: Registro, telefonos: TelefonosD
       rechazo,
     };
   }
-  telefonos.recordarTelefono(soloTexto(cuerpo.llamada_id), telefono);
+  telefonos.recordarTelefono(textoDe(cuerpo.llamada_id).trim(), telefono);
   const variables = variablesDeLlamada(db, telefono);
   const conocido = variables.nombre_guardado || variables.direccion_guardada;
   return { respuesta: { atender: true, motivo: null, variables: conocido ? variables : {} }, rechazo };
@@ -37,5 +37,3 @@ export function tokenValido(db: Base, recibido: string | undefined): boolean {
   const huella = (texto: string) => createHash('sha256').update(texto).digest();
   return timingSafeEqual(huella(guardado), huella(recibido));
 }
-
-export const soloTexto = (valor: unknown): string => (typeof valor === 'string' ? valor.trim() : '');

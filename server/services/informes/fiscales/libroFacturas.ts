@@ -1,7 +1,6 @@
 // The book of issued invoices. Each row shows its own amounts; the totals are the period's, not the rows' sum.
 
-import type { Dias } from '../../../../comun/dias.ts';
-import { fechaES } from '../../../../comun/dias.ts';
+import { type Dias, fechaES } from '../../../../comun/dias.ts';
 import { eurosTexto } from '../../../../comun/dinero.ts';
 import { TIPOS_TEXTO } from '../../../../comun/textosFactura.ts';
 import type { TablaDeInforme } from '../../../../comun/tipos/informe.ts';

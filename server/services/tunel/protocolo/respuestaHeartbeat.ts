@@ -33,7 +33,7 @@ export function crearRespuestaHeartbeat({ log, servicio, alTerminalesRevocados }
   }
 
   async function procesar(respuesta: Registro): Promise<void> {
-    const terminales = registroDe(respuesta.terminales);
+    const terminales = registroONada(respuesta.terminales);
     const deLista = (lista: Lista, entregar: (items: unknown[]) => Promise<Acks | undefined>) =>
       paso(lista, async () => {
         const items = respuesta[lista];
@@ -58,9 +58,11 @@ export function crearRespuestaHeartbeat({ log, servicio, alTerminalesRevocados }
     );
     await deLista('solicitudes_factura', async (l) => servicio('facturasOficina')?.alRecibirDelHeartbeat(l));
     await deLista('supervisor_pines', async (l) => servicio('supervisorPines')?.recibir(l));
-    await paso('reparto', () => servicio('repartoMaster')?.recibirBloqueados(registroDe(respuesta.reparto)));
+    await paso('reparto', () =>
+      servicio('repartoMaster')?.recibirBloqueados(registroONada(respuesta.reparto)),
+    );
     if ('voz' in respuesta) await paso('voz', () => servicio('voz')?.guardarVoz(respuesta.voz));
-    anunciarCartas(registroDe(respuesta.carta), registroDe(respuesta.cartas));
+    anunciarCartas(registroONada(respuesta.carta), registroONada(respuesta.cartas));
   }
 
   const paso = (nombre: string, trabajo: () => unknown) =>
@@ -68,11 +70,11 @@ export function crearRespuestaHeartbeat({ log, servicio, alTerminalesRevocados }
 
   function anunciarCartas(carta: Registro | null, cartas: Registro | null): void {
     anunciadas = {
-      local: registroDe(cartas?.local) ?? carta,
+      local: registroONada(cartas?.local) ?? carta,
       otras: cartas && {
-        kiosko: registroDe(cartas.kiosko),
-        web: registroDe(cartas.web),
-        domicilio: registroDe(cartas.domicilio),
+        kiosko: registroONada(cartas.kiosko),
+        web: registroONada(cartas.web),
+        domicilio: registroONada(cartas.domicilio),
       },
     };
     if (!carta && !cartas) return;
@@ -95,7 +97,7 @@ export function crearRespuestaHeartbeat({ log, servicio, alTerminalesRevocados }
   };
 }
 
-const registroDe = (valor: unknown): Registro | null => (esRegistro(valor) ? valor : null);
+const registroONada = (valor: unknown): Registro | null => (esRegistro(valor) ? valor : null);
 
 const esId = (id: unknown): boolean =>
   typeof id === 'string' ? id.length >= 1 && id.length <= 40 : Number.isInteger(id);

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { DatosDeUsuario, Rol, UsuarioDetallado } from '../../../../comun/tipos/usuario.ts';
+import { type DatosDeUsuario, ROLES, type UsuarioDetallado } from '../../../../comun/tipos/usuario.ts';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
 import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
@@ -15,7 +15,6 @@ import type { Guardado } from '../piezas/usarGuardado.ts';
 export type Editado = UsuarioDetallado | 'nuevo' | 'primer-dueno';
 type Formulario = Required<DatosDeUsuario>;
 
-const ROLES_USUARIO: readonly Rol[] = ['dueno', 'encargado', 'caja', 'cocina', 'repartidor'];
 const TITULOS = { nuevo: 'Añadir usuario', 'primer-dueno': 'Crear el dueño y activar usuarios' };
 
 interface PropsDeModal {
@@ -71,7 +70,7 @@ export function ModalUsuario({ editado, guardado, alCerrar }: PropsDeModal) {
         {!primero && (
           <Eleccion
             rotulo="Rol"
-            opciones={ROLES_USUARIO.map((rol) => ({ value: rol, label: etiquetaRol(rol) }))}
+            opciones={ROLES.map((rol) => ({ value: rol, label: etiquetaRol(rol) }))}
             value={datos.rol}
             onChange={(rol) => cambiar({ rol })}
           />
