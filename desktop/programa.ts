@@ -2,7 +2,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as otroTurno } from 'node:timers/promises';
-import { impedimentoDePuerto, PUERTO_POR_DEFECTO } from '../comun/direccionDeRed.ts';
+import { impedimentoDePuerto } from '../comun/direccionDeRed.ts';
 import type { CambioSinAplicar } from '../comun/tipos/puente.ts';
 import { motivoDeFallo } from '../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
@@ -147,15 +147,13 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
     // A port is taken or refused at once; the refusal is told one turn later.
     await otroTurno();
     if (!fallo) return;
-    const motivo =
-      fallo.code === 'EADDRINUSE'
-        ? `el puerto ${puerto} lo está usando otro programa.`
-        : `no se puede usar el puerto ${puerto} (${fallo.message}).`;
-    if (puerto === PUERTO_POR_DEFECTO) throw new Error(motivo);
-    // The window still opens, without a server behind it, and offers the usual port.
+    // The window still opens, without a server behind it, and offers another port.
     servidor.close();
     servidor = null;
-    sinPuerto = motivo.replace(/^./, (inicial) => inicial.toUpperCase());
+    sinPuerto =
+      fallo.code === 'EADDRINUSE'
+        ? `El puerto ${puerto} lo está usando otro programa.`
+        : `No se puede usar el puerto ${puerto} (${fallo.message}).`;
   }
 
   /** The sale window. It comes back when its browser falls; when a person closes it, the program ends. */
