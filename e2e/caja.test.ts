@@ -123,6 +123,15 @@ test('a customer and a supplier are kept, and a refusal leaves what was typed', 
   await campo('Email').fill('maria@ejemplo.es');
   await campo('Email').press('Enter');
   await pagina.getByRole('cell', { name: 'María Núñez' }).waitFor();
+  const [{ id }] = await ana.lograr('GET', '/api/clientes');
+  await boton('Editar').tap();
+  await ana.lograr('PUT', `/api/clientes/${id}`, { telefono: '600111222' });
+  await campo('Email').fill('nunez@ejemplo.es');
+  await campo('Email').press('Enter');
+  await pagina.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await ana.lograr('GET', '/api/clientes')).toMatchObject([
+    { telefono: '600111222', email: 'nunez@ejemplo.es' },
+  ]);
 
   await pestana('Proveedores').tap();
   await boton('Nuevo proveedor').tap();

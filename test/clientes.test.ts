@@ -69,6 +69,13 @@ test('tax data are checked, and an edit that does not mention them keeps them', 
     nif: null,
     siempre_factura_completa: 0,
   });
+  // Two screens correct the same customer, each only what it was for.
+  await corregir(id, { telefono: '600111222' });
+  expect(await corregir(id, { email: 'bar@sol.es' })).toMatchObject({
+    ...datos,
+    telefono: '600111222',
+    email: 'bar@sol.es',
+  });
 });
 
 test('a phone belongs to one customer, and a deleted customer leaves their orders', async () => {

@@ -56,10 +56,11 @@ export function crearCliente(db: Base, datos: DatosCliente): Cliente {
   });
 }
 
+/** What the request does not mention stays as it is. */
 export function corregirCliente(db: Base, id: number, datos: DatosCliente): Cliente {
   return transaccion(db, () => {
     const cliente = exigirCliente(db, id);
-    const contacto = leerContacto(datos);
+    const contacto = leerContacto({ ...cliente, ...datos });
     const { nombre, telefono, direccion } = contacto;
     const fiscal = datosFiscales(datos, { ...cliente, ...contacto });
     if ((clienteConTelefono(db, telefono) ?? id) !== id) {

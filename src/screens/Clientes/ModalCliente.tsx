@@ -4,7 +4,7 @@ import { aLoAncho, camposDe, GrupoDeCampos } from '../../components/CamposDeFich
 import { Interruptor } from '../../components/Interruptor.tsx';
 import { ModalFormulario } from '../../components/ModalFormulario.tsx';
 import piezas from '../../estilos/piezas.module.css';
-import { esIgual } from '../../utils/cambios.ts';
+import { esIgual, soloLoCambiado } from '../../utils/cambios.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../utils/usarAccion.ts';
 
@@ -31,21 +31,23 @@ interface PropsDeCliente {
 
 export function ModalCliente({ cliente, onClose, onGuardado }: PropsDeCliente) {
   const [inicial] = useState(() => ({
-    escrito: textos((campo) => cliente?.[campo] ?? ''),
-    siempre: Boolean(cliente?.siempre_factura_completa),
+    ...textos((campo) => cliente?.[campo] ?? ''),
+    siempre_factura_completa: Boolean(cliente?.siempre_factura_completa),
   }));
-  const [escrito, ponerEscrito] = useState(inicial.escrito);
-  const [siempre, ponerSiempre] = useState(inicial.siempre);
+  const [ficha, ponerFicha] = useState(inicial);
   const { ocupado, error, ponerError, ejecutar } = usarAccion();
-  const campo = camposDe(escrito, (cual, texto) =>
-    ponerEscrito((antes) => ({ ...antes, [cual]: cual === 'nif' ? texto.toUpperCase() : texto })),
+  const cambiar = (cambio: Partial<typeof ficha>) => ponerFicha((antes) => ({ ...antes, ...cambio }));
+  const campo = camposDe<CampoDeCliente>(ficha, (cual, texto) =>
+    cambiar({ [cual]: cual === 'nif' ? texto.toUpperCase() : texto }),
   );
 
   async function guardar() {
-    const datos = { ...textos((cual) => escrito[cual].trim()), siempre_factura_completa: siempre };
+    const datos = { ...ficha, ...textos((cual) => ficha[cual].trim()) };
     if (!datos.nombre && !datos.telefono) return ponerError('Indica al menos el nombre o el teléfono.');
     const guardado = await ejecutar(() =>
-      cliente ? clienteApi.actualizarCliente(cliente.id, datos) : clienteApi.crearCliente(datos),
+      cliente
+        ? clienteApi.actualizarCliente(cliente.id, soloLoCambiado(datos, inicial))
+        : clienteApi.crearCliente(datos),
     );
     if (guardado) onGuardado(guardado);
   }
@@ -56,7 +58,7 @@ export function ModalCliente({ cliente, onClose, onGuardado }: PropsDeCliente) {
       enviar={ocupado ? 'Guardando…' : 'Guardar'}
       ancho="mayor"
       listo
-      editado={!esIgual({ escrito, siempre }, inicial)}
+      editado={!esIgual(ficha, inicial)}
       {...{ ocupado, error }}
       alEnviar={guardar}
       alCerrar={onClose}
@@ -75,7 +77,10 @@ export function ModalCliente({ cliente, onClose, onGuardado }: PropsDeCliente) {
           className: aLoAncho,
         })}
         <div className={aLoAncho}>
-          <Interruptor activo={siempre} alCambiar={ponerSiempre}>
+          <Interruptor
+            activo={ficha.siempre_factura_completa}
+            alCambiar={(siempre_factura_completa) => cambiar({ siempre_factura_completa })}
+          >
             Siempre factura completa
           </Interruptor>
           <p className={piezas.nota}>

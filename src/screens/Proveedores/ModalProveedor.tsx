@@ -11,7 +11,7 @@ import { Insignia } from '../../components/Insignia.tsx';
 import { ModalFormulario } from '../../components/ModalFormulario.tsx';
 import { SelectorTactil } from '../../components/SelectorTactil.tsx';
 import { type Columna, Tabla } from '../../components/Tabla.tsx';
-import { esIgual } from '../../utils/cambios.ts';
+import { esIgual, soloLoCambiado } from '../../utils/cambios.ts';
 import { fechaHoraServidor } from '../../utils/fechas.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
@@ -49,7 +49,7 @@ export function ModalProveedor({ proveedor, onClose, onGuardado }: PropsDeProvee
     const guardado = await ejecutar(() => {
       const datos = proveedorDeFormulario(formulario);
       return proveedor
-        ? clienteApi.actualizarProveedor(proveedor.id, datos)
+        ? clienteApi.actualizarProveedor(proveedor.id, soloLoCambiado(datos, proveedorDeFormulario(inicial)))
         : clienteApi.crearProveedor(datos);
     });
     if (guardado) onGuardado(guardado);

@@ -33,7 +33,7 @@ export const apiStock = ({ get, post, put, patch, borrar }: Verbos) => ({
     ),
   getProveedor: (id: number) => get<FichaProveedor>(`/api/proveedores/${id}`),
   crearProveedor: (datos: NuevoProveedor) => post<Proveedor>('/api/proveedores', datos),
-  actualizarProveedor: (id: number, datos: NuevoProveedor | { activo: true }) =>
+  actualizarProveedor: (id: number, datos: Partial<NuevoProveedor> | { activo: true }) =>
     put<Proveedor>(`/api/proveedores/${id}`, datos),
   bajaProveedor: (id: number) => borrar<ProveedorDeBaja>(`/api/proveedores/${id}`),
 });
