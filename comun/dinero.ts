@@ -40,7 +40,7 @@ export function centimosDeTexto(
   texto: string | null | undefined,
   { min = -Infinity, max = Infinity }: Limites = {},
 ): number | null {
-  const importe = (texto ?? '').replace(/\s*(€|euros?)\s*$/i, '');
+  const importe = (texto ?? '').replace(/\s*(€|eur(os?)?)\s*$/i, '');
   const euros = /[.,]\d{3,}$/.test(importe) ? null : numeroDeTexto(importe);
   if (euros === null) return null;
   const centimos = Math.round(euros * 100);

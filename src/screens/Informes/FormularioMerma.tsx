@@ -32,7 +32,7 @@ export function FormularioMerma({ motivos, alRegistrar, alFallar }: PropsDeMerma
     const valor = textos.valor.trim() ? centimosDeTexto(textos.valor, { min: 0 }) : undefined;
     if (valor === null) return alFallar('El valor por unidad debe ser un número en euros (p.ej. 1.50)');
     const cantidad = numeroDeTexto(textos.cantidad);
-    if (cantidad === null) return alFallar('La cantidad debe ser un número (p.ej. 2)');
+    if (cantidad === null) return alFallar('La cantidad debe ser un número (p.ej. 2 o 1,5)');
     const que = productoId ? { producto_id: productoId } : { concepto: textos.concepto };
     try {
       await clienteApi.crearMerma({ ...que, cantidad, motivo, valor, nota: textos.nota });

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import type { ArticuloDeInventario } from '../../../comun/tipos/stock.ts';
-import { articuloEnlazado, buscarArticulos, textoEstadoStock, textoStock } from './articulos.ts';
+import {
+  articuloEnlazado,
+  buscarArticulos,
+  cantidadDeTexto,
+  textoEstadoStock,
+  textoStock,
+} from './articulos.ts';
 import { type OpcionEnEditor, opcionVacia } from './editorCarta.ts';
 
 const ARTICULOS = [
@@ -34,4 +40,15 @@ test.each([
   [null, 'kg', 'sin contar', 'sin contar'],
 ])('%s %s in the inventory and beside an option', (stock, unidad, ...textos) => {
   expect([textoEstadoStock({ stock, unidad }), textoStock({ stock, unidad })]).toEqual(textos);
+});
+
+test.each([
+  ['1,256 kg', 'kg', 1.256],
+  ['3 UD', null, 3],
+  ['12', 'kg', 12],
+  // It would be stored as twelve kilos.
+  ['12 g', 'kg', null],
+  ['-2', 'kg', null],
+])('«%s» of what is counted in %s', (texto, unidad, cantidad) => {
+  expect(cantidadDeTexto(texto, unidad)).toBe(cantidad);
 });

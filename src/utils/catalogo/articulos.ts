@@ -81,8 +81,22 @@ export const textoStock = ({ stock, unidad }: Pick<ArticuloStock, 'stock' | 'uni
 
 const MAX_CANTIDAD = 1_000_000_000;
 
-export const cantidadDeTexto = (texto: string, conNegativos: boolean): number | null =>
-  numeroDeTexto(texto, { min: conNegativos ? -MAX_CANTIDAD : 0, max: MAX_CANTIDAD });
+/** What to say of one that cannot be read. */
+export const COMO_CANTIDAD = 'Escribe un número como 1200 o 1,25';
+
+/** A typed quantity of what is counted in `unidad`, which may stand behind it as the list shows it: «12 kg». */
+export function cantidadDeTexto(
+  texto: string,
+  unidad: string | null | undefined,
+  conNegativos = false,
+): number | null {
+  const [escrito, suya] = [texto.trim(), unidad?.trim() || 'ud'];
+  const conUnidad = /^\D/.test(suya) && escrito.toLowerCase().endsWith(suya.toLowerCase());
+  return numeroDeTexto(conUnidad ? escrito.slice(0, -suya.length) : escrito, {
+    min: conNegativos ? -MAX_CANTIDAD : 0,
+    max: MAX_CANTIDAD,
+  });
+}
 
 type Articulos = readonly NombreDeArticulo[];
 

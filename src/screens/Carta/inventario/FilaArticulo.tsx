@@ -6,6 +6,7 @@ import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
 import {
+  COMO_CANTIDAD,
   cantidadDeTexto,
   ETIQUETAS_TIPO_ARTICULO,
   textoCantidad,
@@ -131,7 +132,7 @@ function Cantidad({ articulo, cambiar }: PropsDeCelda) {
 
   const { entrada, texto, mal } = campo;
   function confirmar() {
-    const valor = cantidadDeTexto(texto, entrada);
+    const valor = cantidadDeTexto(texto, articulo.unidad, entrada);
     if (valor === null || (entrada && valor === 0)) return ponerCampo({ entrada, texto, mal: true });
     ponerCampo(null);
     cambiar(entrada ? { ajuste: valor, tipo: valor > 0 ? 'entrada' : 'ajuste' } : { stock: valor });
@@ -139,7 +140,7 @@ function Cantidad({ articulo, cambiar }: PropsDeCelda) {
 
   return (
     <div className={estilos.campo}>
-      {entrada ? 'Entrada' : 'Recuento'}
+      {mal ? COMO_CANTIDAD : entrada ? 'Entrada' : 'Recuento'}
       <EntradaNumero
         autoFocus
         conSigno={entrada}

@@ -1,15 +1,12 @@
 import { useState } from 'react';
-import { numeroDeTexto } from '../../../../comun/numeros.ts';
 import type { Insumo } from '../../../../comun/tipos/stock.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
+import { COMO_CANTIDAD, cantidadDeTexto, textoCantidad } from '../../../utils/catalogo/articulos.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
-
-/** «12 kg» is 12: the list shows the quantity that way. */
-const UNIDAD_DETRAS = /(?<=\d)\s*\p{L}+\.?\s*$/u;
 
 interface PropsDeInsumo {
   /** Absent for a new one. */
@@ -19,15 +16,14 @@ interface PropsDeInsumo {
 }
 
 export function ModalInsumo({ insumo, alGuardar, alCerrar }: PropsDeInsumo) {
-  const stockInicial = String(insumo?.stock_actual ?? 0);
+  const stockInicial = textoCantidad(insumo?.stock_actual ?? 0);
   const [nombre, ponerNombre] = useState(insumo?.nombre ?? '');
   const [unidad, ponerUnidad] = useState(insumo?.unidad ?? '');
   const [stock, ponerStock] = useState(stockInicial);
   const { ocupado, error, ejecutar } = usarAccion();
 
   async function cantidad(): Promise<number | null> {
-    if (!insumo || stock !== stockInicial)
-      return numeroDeTexto(stock.replace(UNIDAD_DETRAS, '').trim() || '0', { min: 0 });
+    if (!insumo || stock !== stockInicial) return cantidadDeTexto(stock.trim() || '0', unidad);
     // Untouched: sales go on while the dialog is open, and the save must not write the old quantity back.
     return ((await clienteApi.getInsumos()).find(({ id }) => id === insumo.id) ?? insumo).stock_actual;
   }
@@ -35,7 +31,7 @@ export function ModalInsumo({ insumo, alGuardar, alCerrar }: PropsDeInsumo) {
   async function guardar() {
     if (!nombre.trim()) throw new Error('El nombre es obligatorio');
     const stock_actual = await cantidad();
-    if (stock_actual === null) throw new Error('El stock debe ser un número (p.ej. 12.5)');
+    if (stock_actual === null) throw new Error(`Stock actual: ${COMO_CANTIDAD.toLowerCase()}.`);
     const cuerpo = { nombre: nombre.trim(), unidad: unidad.trim(), stock_actual };
     await (insumo ? clienteApi.updateInsumo(insumo.id, cuerpo) : clienteApi.createInsumo(cuerpo));
     alCerrar();

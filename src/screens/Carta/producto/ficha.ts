@@ -3,6 +3,7 @@ import { centimosDeTexto } from '../../../../comun/dinero.ts';
 import { numeroDeTexto } from '../../../../comun/numeros.ts';
 import type { CuerpoDeProducto, ProductoCompleto } from '../../../../comun/tipos/producto.ts';
 import { esIgual, soloLoCambiado } from '../../../utils/cambios.ts';
+import { textoCantidad } from '../../../utils/catalogo/articulos.ts';
 import {
   grupoConOpciones,
   limpiarLista,
@@ -43,7 +44,7 @@ export function fichaDe(producto?: ProductoCompleto) {
     carpeta: producto?.grupo_barra ?? '',
     foto: producto?.foto_path ?? null,
     stockPropio: Boolean(producto?.stock_gestionado),
-    stock: String(producto?.stock_actual ?? 0),
+    stock: textoCantidad(producto?.stock_actual ?? 0),
     ingredientes: producto?.ingredientes ?? [],
     /** Typed in the field of ingredients, and not added yet. */
     escrito: '',
