@@ -64,6 +64,32 @@ test('a driver goes on shift with his float, takes a run out, is settled, and hi
   await pagina.getByRole('dialog').getByText('Hamburguesa').first().waitFor();
 });
 
+test('the deliveries of many days are read once, and follow each change all the same', async () => {
+  const ana = local.persona('Ana');
+  const repartir = (direccion: string) =>
+    ana.crearPedido({ tipo: 'delivery', direccion, items: [{ producto_id: carta.hamburguesa.id }] });
+  const viejo = await repartir('Calle Vieja 1');
+  const borrado = await repartir('Calle Mayor 2');
+  local.db.sql.run`UPDATE pedidos SET created_at = datetime('now', '-60 days') WHERE id = ${viejo.id}`;
+  const pagina = await abrirTablero(local);
+  await pagina.getByRole('tab', { name: 'Repartos' }).click();
+  const desde = new Date(Date.now() - 90 * 86_400_000).toISOString().slice(0, 10);
+  await pagina.getByLabel('Desde').fill(desde);
+  const celda = (name: string) => pagina.getByRole('cell', { name });
+  await celda('Calle Vieja 1').waitFor();
+
+  const pedidos: string[] = [];
+  pagina.on('request', (peticion) => pedidos.push(peticion.url()));
+  await ana.cobrar(viejo.id);
+  await celda('Efectivo').waitFor();
+  await ana.lograr('DELETE', `/api/pedidos/${borrado.id}`);
+  await celda('Calle Mayor 2').waitFor({ state: 'detached' });
+  await repartir('Calle Nueva 3');
+  await celda('Calle Nueva 3').waitFor();
+  expect(await celda('Calle Vieja 1').count()).toBe(1);
+  expect(pedidos.filter((url) => url.includes(`desde=${desde}`))).toEqual([]);
+});
+
 test('a driver is taken on in the settings, with the daily float and an access to the delivery web', async () => {
   const pagina = await local.abrirVentana();
   const dialogo = pagina.getByRole('dialog');

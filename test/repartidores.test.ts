@@ -349,7 +349,12 @@ test('the deliveries of some days are listed, summed by driver and exported', as
   expect((await ana.lograr('GET', `${R}/estadisticas?${dias}&repartidor_id=${ada}`)).filas).toMatchObject([
     { pedidos: 2, dia: null },
   ]);
-  expect(await ana.lograr('GET', `/api/repartos?${dias}&todos=1`)).toHaveLength(4);
+  const todos = await ana.lograr('GET', `/api/repartos?${dias}&todos=1`);
+  expect(todos).toHaveLength(4);
+  // The screens ask for less of each.
+  const filas = await ana.lograr('GET', `/api/repartos?${dias}&todos=1&filas=1`);
+  expect(todos).toMatchObject(filas);
+  expect(filas[0]).toMatchObject({ total: 3400, forma_cobro: 'pendiente', repartidor_nombre: 'Ada' });
 
   const csv = await ana.get(`/api/repartos/exportar.csv?${dias}`);
   expect(csv.cabeceras.get('content-disposition')).toContain('"repartos_2026-03-05_a_2026-03-06.csv"');

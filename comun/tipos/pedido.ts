@@ -385,6 +385,32 @@ export interface PedidoDeReparto extends FilaPedido {
   forma_cobro: 'pendiente' | 'datafono' | 'tarjeta' | 'efectivo';
 }
 
+/** What the screens show, search and add up of it. */
+export type FilaDeReparto = Pick<
+  PedidoDeReparto,
+  | 'id'
+  | 'tipo'
+  | 'numero_dia'
+  | 'created_at'
+  | 'estado'
+  | 'estado_pago'
+  | 'metodo_pago'
+  | 'pago_previsto'
+  | 'pagado_at'
+  | 'origen'
+  | 'direccion'
+  | 'notas'
+  | 'total'
+  | 'propina'
+  | 'hora_salida'
+  | 'hora_vuelta'
+  | 'repartidor_nombre'
+  | 'forma_cobro'
+> & {
+  items: Pick<LineaSimple, 'producto_nombre' | 'notas'>[];
+  cliente: Pick<Cliente, 'nombre' | 'telefono'> | null;
+};
+
 export interface CuentaAbierta {
   id: number;
   numero_dia: number | null;

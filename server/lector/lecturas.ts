@@ -15,7 +15,12 @@ import { analiticaACsv, obtenerAnalitica } from '../services/informes/analitica/
 import { informeAPdf } from '../services/informes/informesPdf.ts';
 import { generarInforme } from '../services/informes/informesService.ts';
 import { historialACsv } from '../services/pedidos/historialCsv.ts';
-import { listarHistorial, listarRepartos, paginaDeHistorial } from '../services/pedidos/listasPedidos.ts';
+import {
+  listarFilasDeReparto,
+  listarHistorial,
+  listarRepartos,
+  paginaDeHistorial,
+} from '../services/pedidos/listasPedidos.ts';
 import { estadisticas } from '../services/reparto/estadisticas.ts';
 import { repartosACsv } from '../services/reparto/repartosCsv.ts';
 import { type DatosDePdfFactura, generarPdfFactura } from '../services/verifactu/facturaPdf.ts';
@@ -47,8 +52,10 @@ export const LECTURAS = {
   pdfDeVarias,
   pdfDeFacturaExterna: (_db: Base, datos: DatosDePdfFactura) => generarPdfFactura(datos),
 
-  repartos: listarRepartos,
-  repartosCsv: (db: Base, dias: Dias) => Buffer.from(repartosACsv(listarRepartos(db, dias))),
+  repartos: (db: Base, filtros: Parameters<typeof listarRepartos>[1]) =>
+    listaJson(listarRepartos(db, filtros)),
+  filasDeReparto: (db: Base, dias: Dias) => listaJson(listarFilasDeReparto(db, dias)),
+  repartosCsv: (db: Base, dias: Dias) => Buffer.from(repartosACsv([...listarRepartos(db, dias)].flat())),
   estadisticasDeReparto: estadisticas,
 
   informe: generarInforme,

@@ -5,12 +5,14 @@ import { diaDe } from './parametros.ts';
 export const repartosRouter = crearRouter();
 
 repartosRouter.get('/', async (req, res) => {
-  const filtros = {
-    desde: diaDe(req.query.desde),
-    hasta: diaDe(req.query.hasta),
-    todos: req.query.todos === '1',
-  };
-  enviarCuerpo(res, await lectorDe(req).cuerpo('repartos', filtros));
+  const dias = { desde: diaDe(req.query.desde), hasta: diaDe(req.query.hasta) };
+  const lector = lectorDe(req);
+  enviarCuerpo(
+    res,
+    await (req.query.filas === '1'
+      ? lector.cuerpo('filasDeReparto', dias)
+      : lector.cuerpo('repartos', { ...dias, todos: req.query.todos === '1' })),
+  );
 });
 
 repartosRouter.get('/exportar.csv', async (req, res) => {

@@ -2,6 +2,7 @@ import {
   type CuentaAbierta,
   ESTADOS,
   type FilaDeHistorial,
+  type FilaDeReparto,
   type FilaPedido,
   type PaginaDeHistorial,
   type PedidoDeHistorial,
@@ -123,11 +124,13 @@ const filaDeHistorial = (pedido: Omit<PedidoDeHistorial, 'camarero_nombre'>): Fi
   };
 };
 
-/** Delivery orders: the delivered ones, latest change first, or with `todos` every one, newest first. */
-export function listarRepartos(
+/**
+ * Delivery orders, in batches: the delivered ones, latest change first, or with `todos` every one, newest first.
+ */
+export function* listarRepartos(
   db: Base,
   { desde, hasta, todos = false }: Dias & { todos?: boolean } = {},
-): PedidoDeReparto[] {
+): Generator<PedidoDeReparto[], void> {
   const { desdeUtc, hastaUtc } = rangoUtc(desde, hasta);
   const filas = db.sql.all<FilaPedido & { repartidor_nombre: string | null; con_datafono: number }>`
     SELECT p.*, r.nombre AS repartidor_nombre, EXISTS (SELECT 1 FROM cobros_datafono_master c
@@ -136,11 +139,31 @@ export function listarRepartos(
     WHERE p.tipo = 'delivery' AND p.created_at BETWEEN ${desdeUtc} AND ${hastaUtc}
       AND (${todos ? 1 : 0} OR p.estado = 'entregado')
     ORDER BY CASE WHEN ${todos ? 1 : 0} THEN p.created_at ELSE p.updated_at END DESC, p.id DESC`;
-  return conLineasYCliente(db, filas).map(({ con_datafono, ...pedido }) => ({
-    ...pedido,
-    forma_cobro: pedido.estado_pago === 'pagado' ? formaDePago({ ...pedido, con_datafono }) : 'pendiente',
-  }));
+  for (let i = 0; i < filas.length; i += TANDA) {
+    yield conLineasYCliente(db, filas.slice(i, i + TANDA)).map(({ con_datafono, ...pedido }) => ({
+      ...pedido,
+      forma_cobro: pedido.estado_pago === 'pagado' ? formaDePago({ ...pedido, con_datafono }) : 'pendiente',
+    }));
+  }
 }
+
+/** Every delivery order of those days, with what the screens use of it. */
+export function* listarFilasDeReparto(db: Base, dias: Dias = {}): Generator<FilaDeReparto[], void> {
+  for (const tanda of listarRepartos(db, { ...dias, todos: true })) yield tanda.map(filaDeReparto);
+}
+
+const filaDeReparto = (pedido: PedidoDeReparto): FilaDeReparto => {
+  const { id, tipo, numero_dia, created_at, estado, estado_pago, metodo_pago, pago_previsto } = pedido;
+  const { pagado_at, origen, direccion, notas, total, propina, hora_salida, hora_vuelta } = pedido;
+  const { repartidor_nombre, forma_cobro, cliente } = pedido;
+  return {
+    ...{ id, tipo, numero_dia, created_at, estado, estado_pago, metodo_pago, pago_previsto },
+    ...{ pagado_at, origen, direccion, notas, total, propina, hora_salida, hora_vuelta },
+    ...{ repartidor_nombre, forma_cobro },
+    items: pedido.items.map(({ producto_nombre, notas }) => ({ producto_nombre, notas })),
+    cliente: cliente && { nombre: cliente.nombre, telefono: cliente.telefono },
+  };
+};
 
 /** How a paid order was paid. `con_datafono`: a driver's card terminal has a registered payment of it. */
 export function formaDePago(pedido: Pick<FilaPedido, 'metodo_pago'> & { con_datafono: number }): FormaDePago {

@@ -1,7 +1,7 @@
 import { FunnelX, SlidersHorizontal } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { errorDeImporte } from '../../../comun/dinero.ts';
-import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
+import type { FilaDeReparto } from '../../../comun/tipos/pedido.ts';
 import { Boton } from '../../components/Boton.tsx';
 import { Campo, Entrada } from '../../components/Campo.tsx';
 import { CamposDeDias } from '../../components/CamposDeDias.tsx';
@@ -25,7 +25,7 @@ interface PropsDeFiltros {
   filtros: Filtros;
   onCambiar(cambio: Partial<Filtros>): void;
   /** All that are loaded: their drivers and origins are the choices. */
-  repartos: readonly PedidoDeReparto[];
+  repartos: readonly FilaDeReparto[];
   /** The buttons that end the first row. */
   children: ReactNode;
 }

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
+import type { FilaDeReparto } from '../../../comun/tipos/pedido.ts';
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
 import { BotonRefrescar } from '../../components/BotonRefrescar.tsx';
@@ -9,7 +9,6 @@ import { Vacio } from '../../components/Vacio.tsx';
 import { fechaHoy } from '../../utils/fechas.ts';
 import { guardarArchivo } from '../../utils/guardarArchivo.ts';
 import { type Orden, ordenarFilas } from '../../utils/ordenarFilas.ts';
-import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { BotonBorrarColumna } from '../Cocina/borrados/BotonBorrarColumna.tsx';
 import { filtrarPedidos } from '../Cocina/busquedaPedidos.ts';
 import { COLUMNAS_REPARTOS } from './columnasRepartos.tsx';
@@ -18,8 +17,7 @@ import { contarFiltrosRepartos, FILTROS_REPARTOS_VACIOS, filtrarRepartos, TODOS 
 import estilos from './Repartos.module.css';
 import { nombresRepartidores, repartosACsv } from './resumenRepartos.ts';
 import { PorRepartidor, TotalesDeRepartos } from './TotalesDeRepartos.tsx';
-
-const EVENTOS = ['pedido:nuevo', 'pedido:actualizado', 'pedido:eliminado'] as const;
+import { usarRepartos } from './usarRepartos.ts';
 
 /** Rows drawn at a time: a month of them would freeze the screen at every reload. Sums and export take them all. */
 const FILAS_POR_TANDA = 200;
@@ -27,7 +25,7 @@ const FILAS_POR_TANDA = 200;
 interface PropsDeRepartos {
   busqueda: string;
   onEditar(id: number): void;
-  onBorrar(repartos: readonly PedidoDeReparto[]): void;
+  onBorrar(repartos: readonly FilaDeReparto[]): void;
 }
 
 /** Every delivery order of some days, in any state, with what they add up to. */
@@ -37,16 +35,9 @@ export function RepartosTab({ busqueda, onEditar, onBorrar }: PropsDeRepartos) {
   const [orden, ponerOrden] = useState<Orden>({ columna: 'fecha', sentido: 'desc' });
   const [errorVisto, ponerErrorVisto] = useState('');
   const { desde, hasta } = dias;
-  const { datos, error, alDia, recargar } = usarDatos(
-    (api) => api.getRepartos({ desde, hasta, todos: true }),
-    {
-      claves: [desde, hasta],
-      eventos: EVENTOS,
-    },
-  );
+  const { repartos, error, alDia, recargar } = usarRepartos(dias);
 
-  const { repartos, filtros, vistos } = useMemo(() => {
-    const repartos = datos ?? [];
+  const { filtros, vistos } = useMemo(() => {
     // The choice of a driver who has nothing in these days is kept for when he has.
     const filtros = nombresRepartidores(repartos).includes(elegidos.repartidor)
       ? elegidos
@@ -56,11 +47,10 @@ export function RepartosTab({ busqueda, onEditar, onBorrar }: PropsDeRepartos) {
     );
     const clave = COLUMNAS_REPARTOS.find(({ id }) => id === orden.columna)?.clave;
     return {
-      repartos,
       filtros,
       vistos: clave ? ordenarFilas(nuevosPrimero, clave, orden.sentido) : nuevosPrimero,
     };
-  }, [datos, elegidos, busqueda, orden]);
+  }, [repartos, elegidos, busqueda, orden]);
   // What is on show while other days load is neither exported under their name nor deleted.
   const disponibles = alDia ? vistos.length : 0;
 

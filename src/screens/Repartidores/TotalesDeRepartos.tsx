@@ -1,6 +1,6 @@
 import { formatoEuros } from '../../../comun/dinero.ts';
 import { pluralizar } from '../../../comun/textos.ts';
-import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
+import type { FilaDeReparto } from '../../../comun/tipos/pedido.ts';
 import { type Columna, Tabla } from '../../components/Tabla.tsx';
 import { eurosSiHay } from './columnasRepartos.tsx';
 import estilos from './Repartos.module.css';
@@ -14,7 +14,7 @@ import {
 } from './resumenRepartos.ts';
 
 interface PropsDeTotales {
-  repartos: readonly PedidoDeReparto[];
+  repartos: readonly FilaDeReparto[];
 }
 
 export function TotalesDeRepartos({ repartos, filtrados }: PropsDeTotales & { filtrados: boolean }) {

@@ -2,7 +2,7 @@ import { MapPin } from 'lucide-react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import { conPuntos } from '../../../comun/textos.ts';
-import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
+import type { FilaDeReparto } from '../../../comun/tipos/pedido.ts';
 import { Insignia } from '../../components/Insignia.tsx';
 import type { Columna } from '../../components/Tabla.tsx';
 import { diaYMes, fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
@@ -30,13 +30,13 @@ const TONOS_DE_PAGO = {
   pendiente: undefined,
 } as const;
 
-const clienteDe = ({ cliente }: PedidoDeReparto): string => conPuntos(cliente?.nombre, cliente?.telefono);
+const clienteDe = ({ cliente }: FilaDeReparto): string => conPuntos(cliente?.nombre, cliente?.telefono);
 
 export const eurosSiHay = (centimos: number): string => (centimos ? formatoEuros(centimos) : '—');
 
 const CIFRA = { cifra: true, primero: 'desc' } as const;
 
-export const COLUMNAS_REPARTOS: readonly Columna<PedidoDeReparto>[] = [
+export const COLUMNAS_REPARTOS: readonly Columna<FilaDeReparto>[] = [
   {
     id: 'numero',
     titulo: 'Nº',

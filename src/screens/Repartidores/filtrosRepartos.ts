@@ -1,6 +1,6 @@
 // Which deliveries the list shows. What is typed stays a text; one that cannot be read sets no bound.
 import { centimosDeTexto } from '../../../comun/dinero.ts';
-import type { PedidoDeReparto as Reparto } from '../../../comun/tipos/pedido.ts';
+import type { FilaDeReparto as Reparto } from '../../../comun/tipos/pedido.ts';
 import { horaDeServidor } from '../../utils/fechas.ts';
 import { estadoReparto, minutosFuera, repartidorDe } from './resumenRepartos.ts';
 

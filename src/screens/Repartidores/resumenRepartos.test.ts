@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
+import type { FilaDeReparto } from '../../../comun/tipos/pedido.ts';
 import { FILTROS_REPARTOS_VACIOS, type Filtros, filtrarRepartos } from './filtrosRepartos.ts';
 import { duracion, repartosACsv, resumenPorRepartidor, totalesRepartos } from './resumenRepartos.ts';
 
@@ -32,7 +32,7 @@ const REPARTOS = (
         hora_salida: alas(salida),
         hora_vuelta: vuelta && alas(vuelta),
       },
-    }) as PedidoDeReparto,
+    }) as FilaDeReparto,
 );
 
 test.each<[Partial<Filtros>, number[]]>([

@@ -2,7 +2,7 @@
 import { textoCsv } from '../../../comun/csv.ts';
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
-import { ETIQUETAS_ORIGEN, type PedidoDeReparto as Reparto } from '../../../comun/tipos/pedido.ts';
+import { ETIQUETAS_ORIGEN, type FilaDeReparto as Reparto } from '../../../comun/tipos/pedido.ts';
 import { fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
 
 export const ESTADOS_REPARTO = {

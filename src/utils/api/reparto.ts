@@ -1,4 +1,4 @@
-import type { PedidoDeReparto } from '../../../comun/tipos/pedido.ts';
+import type { FilaDeReparto } from '../../../comun/tipos/pedido.ts';
 import type {
   AlcanceDePagos,
   DatosDeRepartidor,
@@ -61,15 +61,8 @@ export const apiReparto = ({ get, post, put, borrar }: Verbos) => ({
   }) => get<EstadisticasDeReparto>(`/api/repartidores/estadisticas${todos(filtros)}`),
   getCsvRepartos: ({ desde, hasta }: { desde?: string; hasta?: string }) =>
     get<File>(`/api/repartos/exportar.csv${siHay({ desde, hasta })}`, { blob: true }),
-  getRepartos: ({
-    desde,
-    hasta,
-    todos: completo,
-  }: {
-    desde?: string;
-    hasta?: string;
-    todos?: boolean;
-  } = {}) => get<PedidoDeReparto[]>(`/api/repartos${siHay({ desde, hasta, todos: completo && 1 })}`),
+  getRepartos: ({ desde, hasta }: { desde: string; hasta: string }) =>
+    get<FilaDeReparto[]>(`/api/repartos${siHay({ desde, hasta, todos: 1, filas: 1 })}`),
   getAccesoWebReparto: () => get<ResumenWebReparto>(WEB),
   crearAccesoWebReparto: (datos: NuevoAccesoWeb) => post<AccesoWeb>(WEB, datos),
   actualizarAccesoWebReparto: (uuid: string, datos: CambiosDeAccesoWeb) =>
