@@ -78,8 +78,8 @@ test('only what was edited is sent, and all of a new product', () => {
 });
 
 test.each<[string, Cambio]>([
-  ['Nombre y precio', () => ({ precio: '-1' })],
-  ['Nombre y precio', () => ({ precio: '1.200' })],
+  ['El precio debe', () => ({ precio: '-1' })],
+  ['El precio debe', () => ({ precio: '1.200' })],
   ['El coste', () => ({ coste: 'abc' })],
   ['Las unidades disponibles', () => ({ stock: '24 latas' })],
   ['Las unidades disponibles', () => ({ stock: '-3' })],

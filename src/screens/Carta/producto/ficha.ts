@@ -83,10 +83,11 @@ export function cuerpoDeProducto(ficha: Ficha, inicial: Ficha): CuerpoDeProducto
 function leerFicha(ficha: Ficha): CuerpoDeProducto | FalloDeFicha {
   const enCentimos = (texto: string) => centimosDeTexto(texto, { min: 0 });
   const [nombre, precio, coste] = [ficha.nombre.trim(), enCentimos(ficha.precio), enCentimos(ficha.coste)];
-  if (!nombre || precio === null)
+  if (!nombre || !ficha.precio.trim())
     return { error: 'Nombre y precio son obligatorios (precio en euros, p.ej. 12.50)' };
+  if (precio === null) return { error: 'El precio debe ser un importe en euros, como 1200 o 12,50' };
   if (coste === null && ficha.coste.trim())
-    return { error: 'El coste debe ser un número en euros (p.ej. 3.20)' };
+    return { error: 'El coste debe ser un importe en euros, como 1200 o 3,20' };
   const pasos = validarGrupos(ficha.grupos);
   if (!pasos.ok) return pasos;
   const orden = ordenAGuardar(ficha.grupos, ficha.orden, grupoConOpciones);
