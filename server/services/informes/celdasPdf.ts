@@ -17,7 +17,7 @@ export interface Hueco {
 }
 
 /** Gives what writes one row in that standard font, its letters standing on the height `y`. */
-export function crearEscritorDeCeldas(doc: DocumentoPdf, fuente: string) {
+export function crearEscritorDeCeldas(doc: DocumentoPdf, fuente: string, huecos: readonly Hueco[]) {
   const nombre = `Celda-${fuente}`;
   const recurso = doc.ref({ Type: 'Font', Subtype: 'Type1', BaseFont: fuente, Encoding: 'WinAnsiEncoding' });
   recurso.end(undefined);
@@ -35,15 +35,27 @@ export function crearEscritorDeCeldas(doc: DocumentoPdf, fuente: string) {
     return [`${texto.slice(0, letras)}…`, mide];
   }
 
-  return (celdas: readonly string[], huecos: readonly Hueco[], y: number): void => {
+  /** Where a cell stands, and what it says, as the page's orders have them around its height. */
+  function colocar(celda: string, { x, ancho, aLaDerecha }: Hueco): [sitio: string, escrito: string] {
+    const [texto, mide] = recortar(textoPdf(colapsar(celda)), aLaDerecha ? Infinity : ancho * HOLGURA);
+    const escala = mide > ancho ? (ancho / mide).toFixed(3) : 1;
+    const desde = Math.round((aLaDerecha ? x + Math.max(ancho - mide, 0) : x) * 10) / 10;
     // The writer turns the page upside down, to count from its top: each text is turned back.
+    return [`${escala} 0 0 -1 ${desde}`, `(${texto.replace(/[\\()]/g, '\\$&')})`];
+  }
+
+  // The dates, the rates and most amounts of a book come back in row after row.
+  const columnas = huecos.map((hueco) => {
+    const colocadas = new Map<string, [string, string]>();
+    return (celda: string) => colocadas.getOrInsertComputed(celda, () => colocar(celda, hueco));
+  });
+
+  return (celdas: readonly string[], y: number): void => {
     const altura = y.toFixed(1);
     let ordenes = `BT /${nombre} ${LETRA} Tf`;
-    huecos.forEach(({ x, ancho, aLaDerecha }, n) => {
-      const [texto, mide] = recortar(textoPdf(colapsar(celdas[n])), aLaDerecha ? Infinity : ancho * HOLGURA);
-      const escala = mide > ancho ? (ancho / mide).toFixed(3) : 1;
-      const desde = Math.round((aLaDerecha ? x + Math.max(ancho - mide, 0) : x) * 10) / 10;
-      ordenes += ` ${escala} 0 0 -1 ${desde} ${altura} Tm (${texto.replace(/[\\()]/g, '\\$&')}) Tj`;
+    columnas.forEach((enSuSitio, n) => {
+      const [sitio, escrito] = enSuSitio(celdas[n] ?? '');
+      ordenes += ` ${sitio} ${altura} Tm ${escrito} Tj`;
     });
     doc.page.fonts[nombre] = recurso;
     doc.page.write(iconv.encode(`${ordenes} ET\n`, 'win1252'));

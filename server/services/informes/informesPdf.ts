@@ -49,8 +49,8 @@ export const informeAPdf = (informe: Informe): Promise<Buffer> =>
 function dibujarTabla(doc: DocumentoPdf, tabla: TablaDeInforme): void {
   const ancho = doc.page.width - 2 * MARGEN;
   const huecos = repartirAncho(tabla, ancho);
-  const enNormal = crearEscritorDeCeldas(doc, FUENTE.normal);
-  const enNegrita = crearEscritorDeCeldas(doc, FUENTE.negrita);
+  const enNormal = crearEscritorDeCeldas(doc, FUENTE.normal, huecos);
+  const enNegrita = crearEscritorDeCeldas(doc, FUENTE.negrita, huecos);
   const titulos = tabla.columnas.map(({ titulo }) => titulo);
   const cabe = (filas: number) => doc.y + filas * ALTO_FILA <= doc.page.height - MARGEN;
 
@@ -58,7 +58,7 @@ function dibujarTabla(doc: DocumentoPdf, tabla: TablaDeInforme): void {
     if (!cabe(1)) doc.addPage();
     const { y } = doc;
     if (destacada) doc.rect(MARGEN, y, ancho, ALTO_FILA).fill('#eef1f5').fillColor('black');
-    (destacada ? enNegrita : enNormal)(celdas, huecos, y + PIE_DE_LETRA);
+    (destacada ? enNegrita : enNormal)(celdas, y + PIE_DE_LETRA);
     doc.y = y + ALTO_FILA;
   }
 
