@@ -32,7 +32,7 @@ import { puestaEnMarcha, ultimoPedido } from '../../server/services/tunel/protoc
 import { hoyYMD } from '../../server/utils/fechas.ts';
 import { relojDelSistema } from '../../server/utils/reloj.ts';
 import { hace, PEDIDOS, PRODUCTOS } from './base.ts';
-import { decir, mediana, medir } from './medir.ts';
+import { decirTrabajo, type Medida, mediana, medir, medirLectura } from './medir.ts';
 
 const ABIERTOS = 300;
 const PAGADOS = 500;
@@ -84,29 +84,24 @@ async function medirInformes(db: Base): Promise<void> {
   await lector.cuerpo('informePdf', 'cierre', {});
   for (const { nombre, dias, presupuesto, veces } of PERIODOS) {
     const rango = { desde: hace(dias), hasta: hace(1) };
-    const leer = async (lectura: () => Promise<unknown>) => {
-      const tiempos: number[] = [];
-      while (tiempos.length < veces) {
-        const inicio = performance.now();
-        await lectura();
-        tiempos.push(performance.now() - inicio);
-      }
-      return tiempos;
-    };
-    const informes: [id: string, tiempos: number[]][] = [];
-    for (const { id } of INFORMES) informes.push([id, await leer(() => lector.cuerpo('informe', id, rango))]);
-    informes.sort(([, a], [, b]) => mediana(b) - mediana(a));
-    for (const [id, tiempos] of informes.slice(0, 3)) {
-      decir(`De los informes más lentos de ${nombre}, «${id}»`, presupuesto, tiempos);
+    const leer = (lectura: () => Promise<unknown>) => medirLectura(veces, lectura);
+    const informes: { id: string; medidas: Medida[]; ms: number }[] = [];
+    for (const { id } of INFORMES) {
+      const medidas = await leer(() => lector.cuerpo('informe', id, rango));
+      informes.push({ id, medidas, ms: mediana(medidas.map(({ ms }) => ms)) });
+    }
+    informes.sort((a, b) => b.ms - a.ms);
+    for (const { id, medidas } of informes.slice(0, 3)) {
+      decirTrabajo(`De los informes más lentos de ${nombre}, «${id}»`, presupuesto, medidas);
     }
     const comparada = { periodo: 'personalizado', ...rango, comparar: 'anterior' };
-    decir(
+    decirTrabajo(
       `La analítica de ${nombre}, comparada`,
       presupuesto,
       await leer(() => lector.cuerpo('analitica', comparada)),
     );
     for (const id of ['cierre', 'libro-facturas']) {
-      decir(
+      decirTrabajo(
         `El PDF de «${id}» de ${nombre}`,
         presupuesto,
         await leer(() => lector.cuerpo('informePdf', id, rango)),
