@@ -1,3 +1,4 @@
+// Power cuts at moments that chance chooses. The test's name tells the seed; SEMILLA=7 cuts at those moments again.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -5,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openDatabase } from '../server/db/connection.ts';
+import { azarDe, semillas } from './azar.ts';
 import { amueblarCarta, type Carta } from './carta.ts';
 import { puertoLibre } from './puertoLibre.ts';
 import { crearPersona } from './restaurante.ts';
@@ -12,6 +14,9 @@ import { crearPersona } from './restaurante.ts';
 const TERMINALES = 4;
 const PEDIDOS_DE_CADA_UNO = 15;
 const APAGONES = 12;
+const [SEMILLA = 0] = semillas(Math.floor(Math.random() * 1_000_000));
+/** One for each cut, from 0 to 1. */
+const MOMENTOS = Array.from({ length: APAGONES }, azarDe(SEMILLA));
 
 const carpeta = mkdtempSync(join(tmpdir(), 'apagones-'));
 const dbPath = join(carpeta, 'pos.db');
@@ -37,7 +42,8 @@ afterAll(() => {
 /** Every other power cut comes right after a commit, the rest at any moment. */
 function encender(): void {
   const programa = join(import.meta.dirname, 'servidorAparte.ts');
-  const tras = cortes < APAGONES && cortes % 2 === 0 ? [String(1 + Math.floor(Math.random() * 12))] : [];
+  const momento = MOMENTOS[cortes];
+  const tras = momento !== undefined && cortes % 2 === 0 ? [String(1 + Math.floor(momento * 12))] : [];
   servidor = spawn(process.execPath, [programa, dbPath, String(puerto), ...tras], { stdio: 'ignore' });
   servidor.on('exit', () => {
     cortes++;
@@ -45,11 +51,12 @@ function encender(): void {
   });
 }
 
-test('cutting the power at any moment neither loses a save nor makes it twice', async () => {
+test(`cutting the power at any moment neither loses a save nor makes it twice: SEMILLA=${SEMILLA}`, async () => {
   let respondidas = 0;
   const cortar = () => {
-    if (cortes % 2 === 1 && cortes < APAGONES && ++respondidas % 12 === 0) {
-      setTimeout(() => servidor.kill('SIGKILL'), Math.random() * 6);
+    const momento = MOMENTOS[cortes];
+    if (momento !== undefined && cortes % 2 === 1 && ++respondidas % 12 === 0) {
+      setTimeout(() => servidor.kill('SIGKILL'), momento * 6);
     }
   };
 

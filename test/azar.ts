@@ -11,5 +11,9 @@ export function azarDe(semilla: number): Azar {
   };
 }
 
+/** Those of the environment (SEMILLA=7, or several with commas), to play a failure again; else the given ones. */
+export const semillas = (...propias: readonly number[]): readonly number[] =>
+  process.env.SEMILLA?.split(',').map(Number) ?? propias;
+
 export const uno = <T>(opciones: readonly T[], azar: Azar): T =>
   opciones[Math.floor(azar() * opciones.length)] as T;

@@ -4,12 +4,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { reintentarImpresiones } from '../server/jobs/retryImpresiones.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
-import { azarDe, uno } from './azar.ts';
+import { azarDe, semillas, uno } from './azar.ts';
 import { opcion } from './carta.ts';
 import { type CartaDeCocinas, listo, montarCocinas } from './cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from './escena.ts';
 
-const SEMILLAS = (process.env.SEMILLA ?? '6,8,15,23,25,29').split(',').map(Number);
+const SEMILLAS = semillas(6, 8, 15, 23, 25, 29);
 const JUGADAS = 40;
 const IMPRESORAS = ['Horno', 'Plancha'];
 const PLATO = /^\s*(\d+)\s+(?:Pizza|Hamburguesa)/;

@@ -6,7 +6,7 @@ import type { FilaLinea, MetodoPago, PedidoCompleto } from '../comun/tipos/pedid
 import { crearCierre } from '../server/services/caja/cajaService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
-import { azarDe, uno } from './azar.ts';
+import { azarDe, semillas, uno } from './azar.ts';
 import { viajarAlPasado } from './casaPepa/pasado.ts';
 import { abrirCentral } from './central.ts';
 import { ana, carta, local } from './escena.ts';
@@ -20,7 +20,7 @@ import { pedidoWeb } from './tiendaWeb.ts';
 
 abrirConTienda(abrirConHacienda);
 
-const SEMILLAS = (process.env.SEMILLA ?? '1,2,3').split(',').map(Number);
+const SEMILLAS = semillas(1, 2, 3);
 /** Who makes the invoices: a seed plays with one of them. */
 const FACTURAN = ['la casa', 'el proveedor', 'la casa, en Hacienda'] as const;
 const DIA = 24 * 3600;
