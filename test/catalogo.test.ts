@@ -232,6 +232,32 @@ describe('lo que se elimina', () => {
     expect((await ana.post('/api/productos', perdido)).cuerpo.error).toBe('Esa familia no existe.');
   });
 
+  it('nada vuelve a poner a la venta un producto eliminado', async () => {
+    const { agua, bebidas } = carta;
+    vender(agua.id);
+    const ruta = `/api/productos/${agua.id}`;
+    await ana.lograr('DELETE', ruta);
+    const intentos = [
+      ['PATCH', `${ruta}/disponible`, { disponible: true }],
+      ['PUT', ruta, { disponible: true, visible_web: true, stock_gestionado: true, stock_actual: 5 }],
+      ['PATCH', `${ruta}/stock`, { stock_actual: 0 }],
+      ['PATCH', `${ruta}/stock`, { stock_actual: 9 }],
+      ['PATCH', `/api/inventario/articulos/p${agua.id}`, { agotado: false }],
+      ['PUT', '/api/inventario/sin-gestion', { activo: true }],
+      ['PATCH', '/api/productos/visible-web', { ids: [agua.id], visible: true }],
+      ['PATCH', '/api/productos/visible-web', { categoria_id: bebidas.id, visible: true }],
+    ] as const;
+    for (const [metodo, donde, cuerpo] of intentos) {
+      await ana.pedir(metodo, donde, cuerpo);
+      expect({ donde, ...guardado(agua.id) }).toMatchObject({
+        donde,
+        eliminado: 1,
+        disponible: 0,
+        visible_web: 0,
+      });
+    }
+  });
+
   it('una familia se va con sus productos, de todas las cartas y con copia de la base', async () => {
     const { agua, bebidas } = carta;
     vender(agua.id);

@@ -122,6 +122,7 @@ test("a waiter's code is the waiter: in, out, in, until the code is taken away",
   ]);
 
   darDeBaja(db, luis);
+  expect(db.sql.get`SELECT codigo_hash FROM camareros WHERE id = ${luis}`).toEqual({ codigo_hash: null });
   expect(() => con('0042')).toThrow('Código incorrecto');
   expect(() => ponerCodigo(db, luis, '0042')).toThrow('Ese camarero está dado de baja');
   ponerCodigo(db, ana, '0042');
