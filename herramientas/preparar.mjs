@@ -23,6 +23,10 @@ if (pruebas) prepararHerramienta('unzip', 'unzip');
 if (pruebas) prepararHerramienta('xmllint', 'libxml2-utils');
 if (pruebas) prepararHerramienta('xmlsec1', 'xmlsec1');
 if (pruebas) prepararHerramienta('openssl', 'openssl');
+if (pruebas && !existsSync('../shared/verifactu'))
+  console.log(
+    'Sin los esquemas de Hacienda en ../shared/verifactu: no se comprobarán los registros con ellos.',
+  );
 if (empaquetar) prepararHerramienta('makensis', 'nsis');
 if (wine) prepararHerramienta('/usr/lib/wine/wine64', 'wine64');
 if (wine) prepararHerramienta('/usr/bin/wine', 'wine');
