@@ -10,6 +10,9 @@ export interface Accion {
   ejecutar<T>(trabajo: () => Promise<T>): Promise<T | undefined>;
 }
 
+/** Runs the work and shows its failure where its owner shows failures; true when it went well. */
+export type Ejecutar = (trabajo: () => unknown) => Promise<boolean>;
+
 export function usarAccion(): Accion {
   const [ocupado, ponerOcupado] = useState(false);
   const [error, ponerError] = useState('');

@@ -1,9 +1,7 @@
 import { Boton } from '../../components/Boton.tsx';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
+import type { Ejecutar } from '../../utils/usarAccion.ts';
 import type { AccionDePedido } from './accionesDePedido.ts';
-
-/** Runs the work and shows its failure where its owner shows failures; true when it went well. */
-export type Ejecutar = (trabajo: () => unknown) => Promise<boolean>;
 
 interface PropsDeBoton {
   ejecutar: Ejecutar;

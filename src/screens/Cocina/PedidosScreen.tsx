@@ -9,13 +9,14 @@ import { Vacio } from '../../components/Vacio.tsx';
 import { clases } from '../../utils/clases.ts';
 import { fechaHoy } from '../../utils/fechas.ts';
 import { guardarTextoLocal, leerTextoLocal } from '../../utils/memoria.ts';
+import { filtrarPedidos } from '../../utils/pedido/busquedaPedidos.ts';
 import { esperaEnKiosko } from '../../utils/pedido/mesas.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
+import { usarSegunLaHora } from '../../utils/usarSegunLaHora.ts';
 import { PestanaRepartidores } from '../Repartidores/PestanaRepartidores.tsx';
 import { RepartosTab } from '../Repartidores/RepartosTab.tsx';
 import type { RespuestaWeb } from './accionesDePedido.ts';
-import { filtrarPedidos } from './busquedaPedidos.ts';
 import estilos from './PedidosScreen.module.css';
 import { BuscadorTablero } from './tablero/BuscadorTablero.tsx';
 import { Columnas, EsperaDeKiosko } from './tablero/Columnas.tsx';
@@ -26,7 +27,6 @@ import { cuentaEnPestana, esDeHoy, esDeReparto, type Pestana } from './tablero/p
 import { usarPestanas } from './tablero/usarPestanas.ts';
 import { usarQuieto } from './tablero/usarQuieto.ts';
 import { usarTablero } from './tablero/usarTablero.ts';
-import { usarSegunLaHora } from './usarSegunLaHora.ts';
 
 const CLAVE_VISTA = 'pedidos_vista';
 const VISTAS = [

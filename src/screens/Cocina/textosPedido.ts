@@ -1,12 +1,12 @@
 // How an order is named and read on its card and in its dialog.
-import { PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
+import { PRODUCTO_TELEFONO, PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import { conPuntos } from '../../../comun/textos.ts';
 import type { DatosWeb, FilaPedido, LineaPedido } from '../../../comun/tipos/pedido.ts';
 import { diaYMes, fechaHoy, fechaIso, fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
 
-const [PRODUCTO_TELEFONO, ...CONCEPTOS_COSTE_EXTRA] = PRODUCTOS_DE_SISTEMA;
+const [, ...CONCEPTOS_COSTE_EXTRA] = PRODUCTOS_DE_SISTEMA;
 
 type Linea = Pick<LineaPedido, 'producto_nombre'>;
 type Numerado = Pick<FilaPedido, 'id' | 'numero_dia'>;

@@ -3,11 +3,11 @@ import { formatoEuros } from '../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
 import type { Repartidor } from '../../../comun/tipos/reparto.ts';
+import { CabezaDeColumna } from '../../components/pedido/CabezaDeColumna.tsx';
+import columnas from '../../components/pedido/Columnas.module.css';
 import { Vacio } from '../../components/Vacio.tsx';
 import { clases } from '../../utils/clases.ts';
-import { filtrarPedidos } from '../Cocina/busquedaPedidos.ts';
-import columnas from '../Cocina/tablero/Columnas.module.css';
-import { CabezaDeColumna } from '../Cocina/tablero/Columnas.tsx';
+import { filtrarPedidos } from '../../utils/pedido/busquedaPedidos.ts';
 import estilos from './Repartidores.module.css';
 
 interface PropsDePanel {

@@ -9,7 +9,7 @@ import { clases } from '../../utils/clases.ts';
 import { minutosDesde } from '../../utils/fechas.ts';
 import { guardarTextoLocal, leerTextoLocal } from '../../utils/memoria.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
-import { usarSegunLaHora } from '../Cocina/usarSegunLaHora.ts';
+import { usarSegunLaHora } from '../../utils/usarSegunLaHora.ts';
 import type { cuentasDe } from './pedidosDeRepartidor.ts';
 import estilos from './Repartidores.module.css';
 import { duracion } from './resumenRepartos.ts';

@@ -8,10 +8,10 @@ import { CampoAlergias } from '../../../components/pedido/CampoAlergias.tsx';
 import { CampoMesa } from '../../../components/pedido/CampoMesa.tsx';
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
 import { listaAvisadores } from '../../../utils/pedido/avisadores.ts';
+import { repartidorDisponible } from '../../../utils/pedido/repartidores.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { estaTerminado } from '../accionesDePedido.ts';
-import { repartidorDisponible } from '../repartidores.ts';
 import estilos from './CamposDePedido.module.css';
 import type { PropsDeBloque } from './usarCambios.ts';
 

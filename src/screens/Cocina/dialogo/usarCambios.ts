@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { mensajeDeError } from '../../../utils/errores.ts';
-import type { Ejecutar } from '../BotonesDeAcciones.tsx';
+import type { Ejecutar } from '../../../utils/usarAccion.ts';
 
 interface Cambios {
   ocupado: boolean;

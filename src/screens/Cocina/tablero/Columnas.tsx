@@ -2,12 +2,13 @@ import { DndContext, type DragEndEvent, DragOverlay, pointerWithin, useDroppable
 import { type ReactNode, useDeferredValue, useState } from 'react';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { Boton } from '../../../components/Boton.tsx';
+import { BotonBorrarColumna } from '../../../components/pedido/BotonBorrarColumna.tsx';
+import { CabezaDeColumna } from '../../../components/pedido/CabezaDeColumna.tsx';
+import estilos from '../../../components/pedido/Columnas.module.css';
 import { Vacio } from '../../../components/Vacio.tsx';
 import { clases } from '../../../utils/clases.ts';
-import { BotonBorrarColumna } from '../borrados/BotonBorrarColumna.tsx';
 import { type ManosDeTarjeta, TarjetaArrastrable, TarjetaPedido } from '../tarjeta/TarjetaPedido.tsx';
 import { SIN_ANUNCIOS, usarSensores } from './arrastre.ts';
-import estilos from './Columnas.module.css';
 import { type Columna, columnaDeEstado, type Pestana } from './pestanas.ts';
 
 /** As many cards as a column of a till's screen shows at once: the rest are drawn right after the first frame. */
@@ -111,24 +112,6 @@ function ColumnaTablero({ columna, pedidos, pestana, manos, ...props }: PropsDeC
     </section>
   );
 }
-
-interface PropsDeCabeza {
-  titulo: string;
-  /** How many orders it shows. */
-  cuantos: number;
-  /** Its counter, where that also counts the orders which the search hides. */
-  total?: number;
-  onBorrar(): void;
-}
-
-export const CabezaDeColumna = ({ titulo, cuantos, total = cuantos, onBorrar }: PropsDeCabeza) => (
-  <header>
-    <h2>
-      {titulo} <span>{total}</span>
-    </h2>
-    <BotonBorrarColumna cuantos={cuantos} columna={titulo} onBorrar={onBorrar} />
-  </header>
-);
 
 /** Kiosk orders that wait for their payment: in no column yet, and not to be dragged into one. */
 export function EsperaDeKiosko({ pedidos, manos, onBorrar }: PropsComunes) {

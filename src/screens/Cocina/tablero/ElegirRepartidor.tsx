@@ -5,7 +5,7 @@ import type { Repartidor } from '../../../../comun/tipos/reparto.ts';
 import { Boton } from '../../../components/Boton.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
 import { Modal } from '../../../components/Modal.tsx';
-import { repartidorDisponible } from '../repartidores.ts';
+import { repartidorDisponible } from '../../../utils/pedido/repartidores.ts';
 import { numeroConCeros } from '../textosPedido.ts';
 import estilos from './ElegirRepartidor.module.css';
 

@@ -8,8 +8,8 @@ import { clienteApi, clienteApiDeFondo } from '../../../utils/servidor/clienteAp
 import { conectarSocket } from '../../../utils/servidor/conectarSocket.ts';
 import { usarAvisoDeCambios } from '../../../utils/servidor/usarAvisoDeCambios.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
+import type { Ejecutar } from '../../../utils/usarAccion.ts';
 import { usarFijas } from '../../../utils/usarFijas.ts';
-import type { Ejecutar } from '../BotonesDeAcciones.tsx';
 import { crearTablero } from './almacenTablero.ts';
 import type { Columna } from './pestanas.ts';
 import { pitidoPedidoNuevo } from './pitido.ts';

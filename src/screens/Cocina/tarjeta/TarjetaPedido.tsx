@@ -9,6 +9,8 @@ import type { LineaPedido, PedidoListado } from '../../../../comun/tipos/pedido.
 import { Insignia } from '../../../components/Insignia.tsx';
 import { clases } from '../../../utils/clases.ts';
 import { haceTexto } from '../../../utils/fechas.ts';
+import type { Ejecutar } from '../../../utils/usarAccion.ts';
+import { usarSegunLaHora } from '../../../utils/usarSegunLaHora.ts';
 import {
   faltaComanda,
   type Mover,
@@ -17,7 +19,7 @@ import {
   reintentosDe,
   respuestasWebDe,
 } from '../accionesDePedido.ts';
-import { BotonesDeAcciones, type Ejecutar } from '../BotonesDeAcciones.tsx';
+import { BotonesDeAcciones } from '../BotonesDeAcciones.tsx';
 import type { Pestana } from '../tablero/pestanas.ts';
 import {
   esCosteExtra,
@@ -27,7 +29,6 @@ import {
   numeroConCeros,
   textoAceptado,
 } from '../textosPedido.ts';
-import { usarSegunLaHora } from '../usarSegunLaHora.ts';
 import { marcaDe, senasDe } from './senasPedido.ts';
 import estilos from './TarjetaPedido.module.css';
 

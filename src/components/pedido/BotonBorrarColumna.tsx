@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react';
-import { Boton } from '../../../components/Boton.tsx';
-import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
-import estilos from './borrados.module.css';
+import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
+import { Boton } from '../Boton.tsx';
+import estilos from './BotonBorrarColumna.module.css';
 
 interface PropsDeBoton {
   /** How many orders the column shows. */
@@ -16,7 +16,7 @@ export function BotonBorrarColumna({ cuantos, columna, onBorrar }: PropsDeBoton)
   return (
     <Boton
       tono="llano"
-      className={estilos.borrarColumna}
+      className={estilos.boton}
       icono={Trash2}
       disabled={cuantos === 0 || Boolean(impedido)}
       title={

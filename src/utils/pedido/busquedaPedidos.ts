@@ -1,5 +1,6 @@
 // Finds an order by whatever is at hand: a dish, a name, a phone, a pager, an amount.
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import { clave as normalizarBusqueda } from '../../../comun/nombres.ts';
 import type {
   CobroPedido,
@@ -10,8 +11,7 @@ import type {
   OrigenPedido,
   TipoPedido,
 } from '../../../comun/tipos/pedido.ts';
-import { fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
-import { esDictada } from './textosPedido.ts';
+import { fechaServidor, horaDeServidor } from '../fechas.ts';
 
 /** Lists carry more or less of an order: what one lacks is not found. */
 export interface PedidoBuscable extends Partial<Omit<FilaPedido, 'alergias'>> {
@@ -91,7 +91,10 @@ const juntar = (partes: unknown[]): string => normalizarBusqueda(partes.filter(B
 function textosBusqueda(pedido: PedidoBuscable): { productos: string; todo: string } {
   const { cliente, tipo, estado, pago_previsto, items = [], cobros = [] } = pedido;
   const productos = juntar(
-    items.flatMap((linea) => [!esDictada(linea) && linea.producto_nombre, linea.notas]),
+    items.flatMap((linea) => [
+      linea.producto_nombre !== PRODUCTO_TELEFONO && linea.producto_nombre,
+      linea.notas,
+    ]),
   );
   const todo = juntar([
     productos,
