@@ -6,7 +6,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { abrirArchivo } from '../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
 import { fijarMotivoCierre } from '../server/services/tunel/motivoCierre.ts';
-import { puertoLibre } from '../test/puertoLibre.ts';
+import { puertoLibre } from '../test/elenco/puertoLibre.ts';
 import type { AjustesLocales } from './ajustes.ts';
 import { type CascaronFalso, crearCascaronFalso } from './cascaron/cascaronFalso.ts';
 import type { Cascaron } from './cascaron/tipos.ts';

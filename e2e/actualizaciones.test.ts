@@ -1,9 +1,9 @@
 // Updates as people meet them: the start-up card, the notice and the screen.
 import { expect, onTestFinished, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
-import { abrirPublicador, contenidoDe, programaDePrueba } from '../test/publicador.ts';
-import { crearRelojDePrueba } from '../test/reloj.ts';
-import { abrirRestaurante } from '../test/restaurante.ts';
+import { crearRelojDePrueba } from '../test/elenco/reloj.ts';
+import { abrirRestaurante } from '../test/elenco/restaurante.ts';
+import { abrirPublicador, contenidoDe, programaDePrueba } from '../test/terceros/publicador.ts';
 import { abrirLocal } from './navegador.ts';
 
 async function abrirInstalado(url: string) {

@@ -1,9 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta } from '../test/carta.ts';
-import { abrirImprenta, type Imprenta } from '../test/papel.ts';
-import { activarUsuarios, PASSWORD, PIN } from '../test/personal.ts';
+import { amueblarCarta } from '../test/elenco/carta.ts';
+import { abrirImprenta, type Imprenta } from '../test/elenco/papel.ts';
+import { activarUsuarios, PASSWORD, PIN } from '../test/elenco/personal.ts';
 import { boton } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 

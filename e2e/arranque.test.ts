@@ -1,8 +1,8 @@
 // The start-up card of an enrolled principal.
 import { expect, onTestFinished, test } from 'vitest';
-import { abrirCentral, tunelDe } from '../test/central.ts';
-import { crearRelojDePrueba } from '../test/reloj.ts';
-import { abrirRestaurante } from '../test/restaurante.ts';
+import { crearRelojDePrueba } from '../test/elenco/reloj.ts';
+import { abrirRestaurante } from '../test/elenco/restaurante.ts';
+import { abrirCentral, tunelDe } from '../test/terceros/central.ts';
 import { abrirLocal } from './navegador.ts';
 
 test('the sale waits behind the card until the person opens it without the central server', async () => {

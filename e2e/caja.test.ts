@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
-import { abrirCentral } from '../test/central.ts';
-import type { Persona } from '../test/restaurante.ts';
-import { emparejar } from '../test/terminales.ts';
+import type { Persona } from '../test/elenco/restaurante.ts';
+import { emparejar } from '../test/elenco/terminales.ts';
+import { abrirCentral } from '../test/terceros/central.ts';
 import { abrirEnCadaPrueba, carta, imprenta, local } from './escena.ts';
 
 let ana: Persona;

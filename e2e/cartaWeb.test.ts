@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta } from '../test/carta.ts';
-import { crearRelojDePrueba } from '../test/reloj.ts';
-import { abrirTiendaWeb, pedidoWeb, type TiendaWeb, TOKEN_WEB } from '../test/tiendaWeb.ts';
+import { amueblarCarta } from '../test/elenco/carta.ts';
+import { crearRelojDePrueba } from '../test/elenco/reloj.ts';
+import { abrirTiendaWeb, pedidoWeb, type TiendaWeb, TOKEN_WEB } from '../test/terceros/tiendaWeb.ts';
 import { bloque, boton } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 import { abrirTablero } from './tablero.ts';

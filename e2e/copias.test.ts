@@ -4,8 +4,8 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { exigirParte } from '../server/partes.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
-import { abrirCentral, negar } from '../test/central.ts';
-import { guardarCopias } from '../test/copias.ts';
+import { guardarCopias } from '../test/elenco/copias.ts';
+import { abrirCentral, negar } from '../test/terceros/central.ts';
 import { abrirEnCadaPrueba, local } from './escena.ts';
 
 let pagina: Page;

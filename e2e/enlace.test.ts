@@ -2,10 +2,10 @@ import { expect, onTestFinished, test } from 'vitest';
 import { sondearConSsh } from '../server/services/tunel/ssh/hostKey.ts';
 import { huellaDeBlob } from '../server/services/tunel/ssh/ssh.ts';
 import { crearSupervisorSsh } from '../server/services/tunel/ssh/supervisorSsh.ts';
-import { abrirCentral, tunelDe } from '../test/central.ts';
-import { puertoLibre } from '../test/puertoLibre.ts';
-import { abrirServidorSsh } from '../test/servidorSsh.ts';
-import { enlaceCon, generarPar } from '../test/ssh.ts';
+import { puertoLibre } from '../test/elenco/puertoLibre.ts';
+import { enlaceCon, generarPar } from '../test/elenco/ssh.ts';
+import { abrirCentral, tunelDe } from '../test/terceros/central.ts';
+import { abrirServidorSsh } from '../test/terceros/servidorSsh.ts';
 import { boton } from './manos.ts';
 import { abrirLocal } from './navegador.ts';
 

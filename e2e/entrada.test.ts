@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { amueblarCarta } from '../test/carta.ts';
-import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
+import { amueblarCarta } from '../test/elenco/carta.ts';
+import { activarUsuarios, contratar, PIN } from '../test/elenco/personal.ts';
 import { boton } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 

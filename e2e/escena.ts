@@ -1,7 +1,7 @@
 // The scene of most journeys, set anew for each: a restaurant with its screens, a menu and printers.
 import { afterEach, beforeEach } from 'vitest';
-import { amueblarCarta, type Carta } from '../test/carta.ts';
-import { abrirImprenta, type Imprenta } from '../test/papel.ts';
+import { amueblarCarta, type Carta } from '../test/elenco/carta.ts';
+import { abrirImprenta, type Imprenta } from '../test/elenco/papel.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 export let local: Local;

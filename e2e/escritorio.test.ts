@@ -19,7 +19,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { CausaDeCierre, Ventana } from '../desktop/cascaron/tipos.ts';
 import { crearVentanas } from '../desktop/cascaron/ventanas.ts';
-import { puertoLibre } from '../test/puertoLibre.ts';
+import { puertoLibre } from '../test/elenco/puertoLibre.ts';
 
 const PAGINA = `<!doctype html><title>Prueba</title>
 <script>

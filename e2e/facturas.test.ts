@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { EMPRESA, numero } from '../test/facturacion.ts';
-import { paginasDe } from '../test/pdf.ts';
-import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
+import { EMPRESA, numero } from '../test/elenco/facturacion.ts';
+import { paginasDe } from '../test/elenco/pdf.ts';
+import { activarUsuarios, contratar, PIN } from '../test/elenco/personal.ts';
 import { abrirEnCadaPrueba, carta, local } from './escena.ts';
 
 let pagina: Page;

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
 import { desactivarSinGestion } from '../server/services/stock/sinInventarioService.ts';
-import { amueblarCarta } from '../test/carta.ts';
-import { CLAVE, conClave, crearWeb } from '../test/gestion.ts';
+import { amueblarCarta } from '../test/elenco/carta.ts';
+import { CLAVE, conClave, crearWeb } from '../test/terceros/gestion.ts';
 import { abrirLocal } from './navegador.ts';
 
 test('the owner sets a key, lets the management web in, sees what it did and changes the key', async () => {

@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { fechaIso } from '../src/utils/fechas.ts';
-import { amueblarCarta, type Carta } from '../test/carta.ts';
-import { paginasDe } from '../test/pdf.ts';
-import type { Persona } from '../test/restaurante.ts';
+import { amueblarCarta, type Carta } from '../test/elenco/carta.ts';
+import { paginasDe } from '../test/elenco/pdf.ts';
+import type { Persona } from '../test/elenco/restaurante.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PedidoListado } from '../comun/tipos/pedido.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta } from '../test/carta.ts';
-import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
+import { amueblarCarta } from '../test/elenco/carta.ts';
+import { activarUsuarios, contratar, PIN } from '../test/elenco/personal.ts';
 import { boton, leido } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 

@@ -5,8 +5,8 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
-import { abrirCentral } from '../test/central.ts';
-import { abrirEnCadaPrueba, local } from '../test/escena.ts';
+import { abrirEnCadaPrueba, local } from '../test/elenco/escena.ts';
+import { abrirCentral } from '../test/terceros/central.ts';
 import { bloque, boton } from './manos.ts';
 import { encenderPcConVentana } from './pc.ts';
 

@@ -4,7 +4,7 @@ import { inject } from 'vitest';
 import { buscarNavegador } from '../desktop/cascaron/navegador.ts';
 import type { OpcionesServidor } from '../server/montaje/servidor.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { abrirRestaurante, type Restaurante } from '../test/restaurante.ts';
+import { abrirRestaurante, type Restaurante } from '../test/elenco/restaurante.ts';
 
 export interface Local extends Restaurante {
   /** A window of its own on the screens, with its own session. */

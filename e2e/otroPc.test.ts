@@ -6,9 +6,9 @@ import { expect, test } from 'vitest';
 import type { Base } from '../server/db/sqlite.ts';
 import { parteDe } from '../server/partes.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { abrirCentral } from '../test/central.ts';
-import { abrirEnCadaPrueba, ana, carta, local, servirMesa } from '../test/escena.ts';
-import { activarUsuarios, PASSWORD, PIN } from '../test/personal.ts';
+import { abrirEnCadaPrueba, ana, carta, local, servirMesa } from '../test/elenco/escena.ts';
+import { activarUsuarios, PASSWORD, PIN } from '../test/elenco/personal.ts';
+import { abrirCentral } from '../test/terceros/central.ts';
 import { boton } from './manos.ts';
 import { encenderPcConVentana } from './pc.ts';
 

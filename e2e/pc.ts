@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { inject, onTestFinished, vi } from 'vitest';
-import { encenderPc } from '../test/pcs.ts';
+import { encenderPc } from '../test/elenco/pcs.ts';
 import { crearVentanasConMirilla } from './ventanaConMirilla.ts';
 
 export async function encenderPcConVentana(opciones: Omit<Parameters<typeof encenderPc>[0], 'cascaron'>) {

@@ -4,7 +4,7 @@ import { guardarCocina } from '../server/services/cocinas/cocinasService.ts';
 import { guardarFamilia } from '../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
-import { abrirPasarela } from '../test/pasarela.ts';
+import { abrirPasarela } from '../test/terceros/pasarela.ts';
 import { abrirEnCadaPrueba, carta, imprenta, local } from './escena.ts';
 import { boton, leido } from './manos.ts';
 import { abrirTablero } from './tablero.ts';

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { NuevoPedido } from '../comun/tipos/pedido.ts';
 import type { Rol } from '../comun/tipos/usuario.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { activarUsuarios, contratar, PIN } from '../test/personal.ts';
+import { activarUsuarios, contratar, PIN } from '../test/elenco/personal.ts';
 import { abrirEnCadaPrueba, carta, local } from './escena.ts';
 import { arrastrar, bloque, boton, leido } from './manos.ts';
 import { abrirTablero } from './tablero.ts';

@@ -1,9 +1,9 @@
 // A second PC, from its first start to selling against the principal through a cable that is pulled.
 import { expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
-import { abrirCentral } from '../test/central.ts';
-import { abrirEnCadaPrueba, ana, imprenta, local } from '../test/escena.ts';
-import { tenderCable } from '../test/pcs.ts';
+import { abrirEnCadaPrueba, ana, imprenta, local } from '../test/elenco/escena.ts';
+import { tenderCable } from '../test/elenco/pcs.ts';
+import { abrirCentral } from '../test/terceros/central.ts';
 import { boton } from './manos.ts';
 import { encenderPcConVentana } from './pc.ts';
 

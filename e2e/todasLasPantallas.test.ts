@@ -4,8 +4,8 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
 import { INFORMES } from '../server/services/informes/catalogo.ts';
-import { abrirCasaPepa, IMPRESORAS } from '../test/casaPepa/casaPepa.ts';
-import { abrirImprenta, type Imprenta } from '../test/papel.ts';
+import { abrirCasaPepa, IMPRESORAS } from '../test/elenco/casaPepa/casaPepa.ts';
+import { abrirImprenta, type Imprenta } from '../test/elenco/papel.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 import { vigilar } from './revision.ts';
 

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta, type Carta } from '../test/carta.ts';
+import { amueblarCarta, type Carta } from '../test/elenco/carta.ts';
 import { boton } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 

@@ -2,9 +2,9 @@
 import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { instantanea } from '../server/db/sqlite.ts';
-import { abrirCasaPepa, IMPRESORAS } from '../test/casaPepa/casaPepa.ts';
-import { abrirImprenta } from '../test/papel.ts';
-import { abrirRestaurante } from '../test/restaurante.ts';
+import { abrirCasaPepa, IMPRESORAS } from '../test/elenco/casaPepa/casaPepa.ts';
+import { abrirImprenta } from '../test/elenco/papel.ts';
+import { abrirRestaurante } from '../test/elenco/restaurante.ts';
 
 const DIAS = 35;
 const carpeta = join(import.meta.dirname, '..', 'data', 'demo');

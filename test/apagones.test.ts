@@ -6,10 +6,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openDatabase } from '../server/db/connection.ts';
-import { azarDe, semillas } from './azar.ts';
-import { amueblarCarta, type Carta } from './carta.ts';
-import { puertoLibre } from './puertoLibre.ts';
-import { crearPersona } from './restaurante.ts';
+import { azarDe, semillas } from './elenco/azar.ts';
+import { amueblarCarta, type Carta } from './elenco/carta.ts';
+import { puertoLibre } from './elenco/puertoLibre.ts';
+import { crearPersona } from './elenco/restaurante.ts';
 
 const TERMINALES = 4;
 const PEDIDOS_DE_CADA_UNO = 15;
@@ -41,7 +41,7 @@ afterAll(() => {
 
 /** Every other power cut comes right after a commit, the rest at any moment. */
 function encender(): void {
-  const programa = join(import.meta.dirname, 'servidorAparte.ts');
+  const programa = join(import.meta.dirname, 'elenco/servidorAparte.ts');
   const momento = MOMENTOS[cortes];
   const tras = momento !== undefined && cortes % 2 === 0 ? [String(1 + Math.floor(momento * 12))] : [];
   servidor = spawn(process.execPath, [programa, dbPath, String(puerto), ...tras], { stdio: 'ignore' });

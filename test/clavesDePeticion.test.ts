@@ -4,7 +4,7 @@ import { crearRouter } from '../server/compartidos.ts';
 import { transaccion } from '../server/db/sqlite.ts';
 import { limpiarIdempotencia, VIGENCIA_MS } from '../server/middleware/idempotencia.ts';
 import { fallo } from '../server/utils/fallo.ts';
-import { abrirEnCadaPrueba, ana, local } from './escena.ts';
+import { abrirEnCadaPrueba, ana, local } from './elenco/escena.ts';
 
 let veces = 0;
 let soltar: () => void;

@@ -6,17 +6,23 @@ import type { FilaLinea, MetodoPago, PedidoCompleto } from '../comun/tipos/pedid
 import { crearCierre } from '../server/services/caja/cajaService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
-import { azarDe, semillas, uno } from './azar.ts';
-import { viajarAlPasado } from './casaPepa/pasado.ts';
-import { abrirCentral } from './central.ts';
-import { ana, carta, local } from './escena.ts';
-import { abrirConTienda, pasada, tienda } from './escenaWeb.ts';
-import { EMPRESA, hacer, leer } from './facturacion.ts';
-import { abrirConHacienda, facturarConQuaderno, facturarDirecto, hacienda, registros } from './hacienda.ts';
-import { debe, Libro, type Venta } from './libroDeCaja.ts';
-import { ponerEnTurno, REPARTIDORES, sacar } from './reparto.ts';
-import { emparejar } from './terminales.ts';
-import { pedidoWeb } from './tiendaWeb.ts';
+import { azarDe, semillas, uno } from './elenco/azar.ts';
+import { viajarAlPasado } from './elenco/casaPepa/pasado.ts';
+import { ana, carta, local } from './elenco/escena.ts';
+import { abrirConTienda, pasada, tienda } from './elenco/escenaWeb.ts';
+import { EMPRESA, hacer, leer } from './elenco/facturacion.ts';
+import { debe, Libro, type Venta } from './elenco/libroDeCaja.ts';
+import { ponerEnTurno, REPARTIDORES, sacar } from './elenco/reparto.ts';
+import { emparejar } from './elenco/terminales.ts';
+import { abrirCentral } from './terceros/central.ts';
+import {
+  abrirConHacienda,
+  facturarConQuaderno,
+  facturarDirecto,
+  hacienda,
+  registros,
+} from './terceros/hacienda.ts';
+import { pedidoWeb } from './terceros/tiendaWeb.ts';
 
 abrirConTienda(abrirConHacienda);
 

@@ -4,8 +4,8 @@ import { type IncomingMessage, request } from 'node:http';
 import { gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { generarTokenDispositivos } from '../server/services/equipos/origenPeticion.ts';
-import { abrirEnCadaPrueba, ana, carta, local } from './escena.ts';
-import type { Cabeceras } from './restaurante.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from './elenco/escena.ts';
+import type { Cabeceras } from './elenco/restaurante.ts';
 
 abrirEnCadaPrueba();
 

@@ -4,11 +4,16 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { fijarMotivoCierre, leerMotivoCierre } from '../../server/services/tunel/motivoCierre.ts';
-import { abrirCentral } from '../../test/central.ts';
-import { abrirPublicador, contenidoDe, type Publicador, programaDePrueba } from '../../test/publicador.ts';
-import { crearRelojDePrueba } from '../../test/reloj.ts';
-import { abrirRestaurante, cifradoDePrueba, type Restaurante } from '../../test/restaurante.ts';
-import { emparejar } from '../../test/terminales.ts';
+import { crearRelojDePrueba } from '../../test/elenco/reloj.ts';
+import { abrirRestaurante, cifradoDePrueba, type Restaurante } from '../../test/elenco/restaurante.ts';
+import { emparejar } from '../../test/elenco/terminales.ts';
+import { abrirCentral } from '../../test/terceros/central.ts';
+import {
+  abrirPublicador,
+  contenidoDe,
+  type Publicador,
+  programaDePrueba,
+} from '../../test/terceros/publicador.ts';
 import type { AjustesLocales } from '../ajustes.ts';
 import { crearCascaronFalso } from '../cascaron/cascaronFalso.ts';
 import { crearPrograma } from '../programa.ts';

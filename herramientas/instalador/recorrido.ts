@@ -4,7 +4,7 @@ import { createReadStream, existsSync, readFileSync, rmSync, writeFileSync } fro
 import { join } from 'node:path';
 import { setTimeout as esperar } from 'node:timers/promises';
 import { nombreDeInstalador } from '../../server/services/actualizaciones/publicadas.ts';
-import { abrirServidorSeguro } from '../../test/servidorSeguro.ts';
+import { abrirServidorSeguro } from '../../test/terceros/servidorSeguro.ts';
 import { entradaDe } from './construir.ts';
 import { CORTADA, NUEVA, PRIMERA, ROTA } from './versionesDePrueba.ts';
 import { abrirWindows } from './wine.ts';

@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { abrirEnCadaPrueba, ana, local, reabrir, servirMesa } from '../../test/escena.ts';
+import { abrirEnCadaPrueba, ana, local, reabrir, servirMesa } from '../../test/elenco/escena.ts';
 import { crearLector } from './lector.ts';
 
 abrirEnCadaPrueba();

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import express from 'express';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Rol } from '../../comun/tipos/usuario.ts';
-import { crearPersona, type Persona } from '../../test/restaurante.ts';
+import { crearPersona, type Persona } from '../../test/elenco/restaurante.ts';
 import { compartir } from '../compartidos.ts';
 import { openDatabase } from '../db/connection.ts';
 import type { Base } from '../db/sqlite.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { paginasDe } from '../../test/pdf.ts';
+import { paginasDe } from '../../test/elenco/pdf.ts';
 import { crearPdf } from './pdf.ts';
 
 test.each([

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { amueblarCarta, type Carta } from '../../../test/carta.ts';
+import { amueblarCarta, type Carta } from '../../../test/elenco/carta.ts';
 import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { alergiasDePedido, alergiasParaGuardar, avisosAlergenos } from './alergenosService.ts';

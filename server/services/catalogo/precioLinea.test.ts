@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { amueblarCarta, type Carta, opcion } from '../../../test/carta.ts';
+import { amueblarCarta, type Carta, opcion } from '../../../test/elenco/carta.ts';
 import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { detalleDeLinea } from './detalleLinea.ts';

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import type { LineaAnulada, LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import { leerPapel } from '../../../test/papel.ts';
+import { leerPapel } from '../../../test/elenco/papel.ts';
 import { elegirRutaPlantilla, leerPlantilla } from './archivoPlantilla.ts';
 import { datosDePedido } from './datosDeTicket.ts';
 import * as escpos from './escpos.ts';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { MovimientoDetallado } from '../../../comun/tipos/caja.ts';
 import type { Cliente } from '../../../comun/tipos/cliente.ts';
 import type { LineaTicket } from '../../../comun/tipos/impresion.ts';
-import { leerPapel } from '../../../test/papel.ts';
+import { leerPapel } from '../../../test/elenco/papel.ts';
 import { aBuffer, lr } from './lineasTicket.ts';
 import {
   lineasHojaRuta,

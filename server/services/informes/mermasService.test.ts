@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amueblarCarta } from '../../../test/carta.ts';
+import { amueblarCarta } from '../../../test/elenco/carta.ts';
 import { openDatabase } from '../../db/connection.ts';
 import { desactivarSinGestion } from '../stock/sinInventarioService.ts';
 import { crearMerma, eliminarMerma } from './mermasService.ts';

@@ -1,6 +1,6 @@
 // Orders that arrive without a person at a screen.
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { amueblarCarta, type Carta } from '../../../test/carta.ts';
+import { amueblarCarta, type Carta } from '../../../test/elenco/carta.ts';
 import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { crearPedidoWeb } from '../cartaWeb/pedidosWeb.ts';

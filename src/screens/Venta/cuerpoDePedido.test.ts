@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { producto } from '../../../test/productoSuelto.ts';
+import { producto } from '../../../test/elenco/productoSuelto.ts';
 import {
   anadirConOpciones,
   anadirProducto,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { GrupoDeProducto, ProductoCompleto } from '../../../comun/tipos/producto.ts';
-import { grupo, producto } from '../../../test/productoSuelto.ts';
+import { grupo, producto } from '../../../test/elenco/productoSuelto.ts';
 import {
   anadirLibres,
   eleccionesDe,

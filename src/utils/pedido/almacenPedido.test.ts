@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { producto } from '../../../test/productoSuelto.ts';
+import { producto } from '../../../test/elenco/productoSuelto.ts';
 import type { Copia } from '../copiaFirme.ts';
 import { crearClaveDeEnvio, huellaTexto } from '../servidor/idempotencia.ts';
 import { crearAlmacenPedido } from './almacenPedido.ts';

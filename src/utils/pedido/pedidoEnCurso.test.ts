@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { grupo, producto } from '../../../test/productoSuelto.ts';
+import { grupo, producto } from '../../../test/elenco/productoSuelto.ts';
 import { conciliarConCarta } from './conciliarConCarta.ts';
 import {
   anadirConOpciones,

@@ -1,7 +1,7 @@
 // Small rules of the sale screen, one table each.
 import { expect, test } from 'vitest';
 import { zonasDeConfig } from '../../../comun/mesas.ts';
-import { grupo, producto } from '../../../test/productoSuelto.ts';
+import { grupo, producto } from '../../../test/elenco/productoSuelto.ts';
 import { agruparEnCarpetas, esCarpeta, resumenCarpeta } from '../catalogo/carpetasProductos.ts';
 import { avisosAlergiaCliente } from '../catalogo/ingredientes.ts';
 import { avisadorObligatorio } from './avisadores.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { comoEnlace, enlaceCon, generarPar, PAQUETE } from '../../../../test/ssh.ts';
+import { comoEnlace, enlaceCon, generarPar, PAQUETE } from '../../../../test/elenco/ssh.ts';
 import { sinOpenSsh } from '../ssh/ssh.ts';
 import { interpretarEnlace } from './enlaceV2.ts';
 import { interpretarPaquete } from './enrolamiento.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { cifradoDePrueba } from '../../../../test/restaurante.ts';
+import { cifradoDePrueba } from '../../../../test/elenco/restaurante.ts';
 import { openDatabase } from '../../../db/connection.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { getAllConfig, getConfig, setConfig, usarCifrado } from '../../config/configService.ts';

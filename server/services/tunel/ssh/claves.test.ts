@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { carpetaDePrueba } from '../../../../test/carpetaDePrueba.ts';
-import { generarPar, huellaDe } from '../../../../test/ssh.ts';
+import { carpetaDePrueba } from '../../../../test/elenco/carpetaDePrueba.ts';
+import { generarPar, huellaDe } from '../../../../test/elenco/ssh.ts';
 import { asegurarPar, instalarPar, leerEstado, regenerarPar, restringirPermisos, rutas } from './claves.ts';
 import { keyscanPorDefecto, prepararKnownHosts } from './hostKey.ts';
 

@@ -1,9 +1,9 @@
 import { once } from 'node:events';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { EstadoTunel, ResultadoHostKey } from '../../../../comun/tipos/tunel.ts';
-import { carpetaDePrueba } from '../../../../test/carpetaDePrueba.ts';
-import { crearRelojDePrueba } from '../../../../test/reloj.ts';
-import { PAQUETE, SshFingido } from '../../../../test/ssh.ts';
+import { carpetaDePrueba } from '../../../../test/elenco/carpetaDePrueba.ts';
+import { crearRelojDePrueba } from '../../../../test/elenco/reloj.ts';
+import { PAQUETE, SshFingido } from '../../../../test/elenco/ssh.ts';
 import type { LecturaAjustes } from '../ajustes.ts';
 import { prepararKnownHosts } from './hostKey.ts';
 import { type DependenciasSupervisor, TunelSupervisor } from './supervisor.ts';

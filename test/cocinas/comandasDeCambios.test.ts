@@ -1,0 +1,227 @@
+// Every dish on the bill reaches its kitchen once, and is called off there when it is taken off the bill.
+import { beforeEach, expect, test } from 'vitest';
+import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
+import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
+import { setConfig } from '../../server/services/config/configService.ts';
+import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
+import { opcion } from '../elenco/carta.ts';
+import { type CartaDeCocinas, listo, mirarPapeles, montarCocinas } from '../elenco/cocinas.ts';
+import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
+
+let carta: CartaDeCocinas;
+let salio: () => Promise<string[]>;
+
+abrirEnCadaPrueba();
+beforeEach(() => {
+  carta = montarCocinas(local.db);
+  salio = mirarPapeles();
+});
+
+const unaPizza = (tamano: string) => ({
+  producto_id: carta.pizza.id,
+  selecciones: [opcion(carta.pizza, 'Tamaño', tamano)],
+});
+
+const marcado = async (id: number): Promise<boolean> => (await ana.pedido(id)).comanda_sin_imprimir;
+/** The red printer on the order's card. */
+const imprimirLoQueFalta = (id: number) =>
+  ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_pendientes: true });
+const quitar = (id: number, item: number | undefined) =>
+  ana.lograr('DELETE', `/api/pedidos/${id}/items/${item}`);
+
+test('a kitchen that first hears of an order by an addition is not asked twice, and hears of its void', async () => {
+  const bebidas = await ana.crearPedido({ mesa_numero: '4', items: [{ producto_id: carta.cola.id }] });
+  await ana.anadir(bebidas.id, { producto_id: carta.cola.id });
+  expect(await marcado(bebidas.id)).toBe(false);
+  await ana.anadir(bebidas.id, { producto_id: carta.burger.id });
+  expect(await marcado(bebidas.id)).toBe(true);
+  await listo(bebidas.id);
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa']);
+
+  const cuenta = await ana.crearPedido({ evento: 'cumpleanos', evento_nombre: 'Lola', items: [] });
+  await ana.lograr('POST', `/api/pedidos/${cuenta.id}/anadir`, { items: [{ producto_id: carta.burger.id }] });
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO A LA CUENTA 1 Hamburguesa']);
+
+  for (const { id } of [bebidas, cuenta]) {
+    expect(await marcado(id)).toBe(false);
+    await imprimirLoQueFalta(id);
+    expect(await salio()).toEqual([]);
+    await quitar(id, (await ana.pedido(id)).items.at(-1)?.id);
+    expect(await marcado(id)).toBe(true);
+    await listo(id);
+    expect(await salio()).toEqual(['PLANCHA PEDIDO MODIFICADO 1 Hamburguesa ANULADO']);
+    expect(await marcado(id)).toBe(false);
+  }
+});
+
+test('what does not come out is told and stays marked until a person prints just that', async () => {
+  const { id, items } = await ana.crearPedido({
+    mesa_numero: '4',
+    items: [{ producto_id: carta.burger.id }, unaPizza('Grande')],
+  });
+  await salio();
+  imprenta.impresoras(['Horno']);
+  const pantalla = await local.pantalla();
+  await ana.anadir(id, { producto_id: carta.burger.id, cantidad: 2 });
+  await ana.anadir(id, unaPizza('Mediana'));
+  await listo(id);
+  expect(await salio()).toEqual(['PIZZAS AÑADIDO 1 Pizza carbonara (Mediana)']);
+  expect(await pantalla.espera('impresion:anadido_error')).toMatchObject({
+    pedido_id: id,
+    errores: [{ destino: 'Plancha' }],
+  });
+  await quitar(id, items[1]?.id);
+  imprenta.impresoras([]);
+  await listo(id);
+  expect(await marcado(id)).toBe(true);
+
+  imprenta.impresoras(['Horno', 'Plancha']);
+  await reintentarImpresiones(local.db, local.servidor.io, null);
+  expect(await salio()).toEqual([]);
+  await Promise.all([imprimirLoQueFalta(id), imprimirLoQueFalta(id)]);
+  expect(await salio()).toEqual([
+    'PIZZAS PEDIDO MODIFICADO 1 Pizza carbonara (Mediana) 1 Pizza carbonara ANULADO (Grande) sigue, sigue 3 Hamburguesa',
+    'PLANCHA AÑADIDO 2 Hamburguesa',
+  ]);
+  expect(await marcado(id)).toBe(false);
+});
+
+test('whoever sends an order reads which kitchen did not get it; the retries tell nobody', async () => {
+  imprenta.impresoras(['Horno']);
+  const pantalla = await local.pantalla();
+  const { id, numero_dia } = await ana.crearPedido({
+    items: [{ producto_id: carta.burger.id }, unaPizza('Grande')],
+  });
+  await local.todoHecho();
+  await reintentarImpresiones(local.db, local.servidor.io, null);
+  await ana.lograr('DELETE', `/api/pedidos/${id}`);
+  await pantalla.espera('pedido:eliminado');
+  const errores = [{ destino: 'Plancha', impresora: 'Plancha', error: expect.stringContaining('Plancha') }];
+  expect(pantalla.eventos.filter(({ nombre }) => nombre === 'impresion:anadido_error')).toMatchObject([
+    { datos: { pedido_id: id, numero_dia, errores, equipo: 'principal' } },
+  ]);
+});
+
+test('the bar reads each addition to an account once, whatever a kitchen still lacks', async () => {
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+  imprenta.impresoras(['Tickets']);
+  const { id } = await ana.crearPedido({ evento: 'cumpleanos', evento_nombre: 'Lola', items: [] });
+  const anadir = (producto_id: number) =>
+    ana.lograr('POST', `/api/pedidos/${id}/anadir`, { items: [{ producto_id }] });
+  await anadir(carta.burger.id);
+  expect(await salio()).toEqual(['BARRA AÑADIDO A LA CUENTA 1 Hamburguesa']);
+  imprenta.impresoras(['Tickets', 'Plancha']);
+  await Promise.all([anadir(carta.cola.id), anadir(carta.cola.id)]);
+  expect(await salio()).toEqual([
+    'BARRA AÑADIDO A LA CUENTA 1 Cocacola',
+    'BARRA AÑADIDO A LA CUENTA 1 Cocacola',
+    'PLANCHA AÑADIDO A LA CUENTA 1 Hamburguesa',
+  ]);
+});
+
+test('another copy that fails does not keep a void from its kitchen, and comes out later', async () => {
+  const { id, items } = await ana.crearPedido({
+    mesa_numero: '4',
+    items: [{ producto_id: carta.burger.id }, { producto_id: carta.burger.id, notas: 'sin queso' }],
+  });
+  await salio();
+  imprenta.impresoras([]);
+  await ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_cocinas: true });
+  imprenta.impresoras(['Plancha']);
+  await quitar(id, items[0]?.id);
+  await listo(id);
+  expect(await salio()).toEqual(['PLANCHA PEDIDO MODIFICADO 1 Hamburguesa QUESO 1 Hamburguesa ANULADO']);
+  expect(await marcado(id)).toBe(true);
+  await reintentarImpresiones(local.db, local.servidor.io, null);
+  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa QUESO 1 Hamburguesa ANULADO']);
+  expect(await marcado(id)).toBe(false);
+});
+
+test('a dish added before its kitchen prints the order travels on that ticket', async () => {
+  guardar(local.db, 'recogida', { cocina2_cuando: 'preparar' });
+  const { id } = await ana.crearPedido({ tipo: 'recogida', items: [{ producto_id: carta.burger.id }] });
+  await ana.anadir(id, { producto_id: carta.burger.id });
+  await listo(id);
+  expect(await salio()).toEqual([]);
+  await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado: 'en_preparacion' });
+  expect(await salio()).toEqual(['PLANCHA 2 Hamburguesa']);
+  await ana.anadir(id, { producto_id: carta.burger.id });
+  await listo(id);
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa']);
+});
+
+test('an addition that comes before the order’s own ticket takes nothing off it but itself', async () => {
+  guardar(local.db, 'mesa', { cocina2_cuando: 'preparar' });
+  const { id } = await ana.crearPedido({
+    evento: 'cumpleanos',
+    evento_nombre: 'Lola',
+    items: [{ producto_id: carta.burger.id, cantidad: 2 }],
+  });
+  const anadir = (notas: string): Promise<PedidoCompleto> =>
+    ana.lograr('POST', `/api/pedidos/${id}/anadir`, { items: [{ producto_id: carta.burger.id, notas }] });
+  await anadir('');
+  const { items } = await anadir('sin queso');
+  expect(await salio()).toEqual([
+    'PLANCHA AÑADIDO A LA CUENTA 1 Hamburguesa',
+    'PLANCHA AÑADIDO A LA CUENTA 1 Hamburguesa QUESO',
+  ]);
+  await quitar(id, items[1]?.id);
+  await listo(id);
+  expect(await salio()).toEqual(['PLANCHA PEDIDO MODIFICADO 1 Hamburguesa 1 Hamburguesa ANULADO QUESO']);
+  await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado: 'en_preparacion' });
+  expect(await salio()).toEqual(['PLANCHA 2 Hamburguesa']);
+  expect(await marcado(id)).toBe(false);
+});
+
+test('an allergy declared with an addition joins those of the account before its ticket prints', async () => {
+  const { id } = await ana.crearPedido({
+    evento: 'cumpleanos',
+    evento_nombre: 'Lola',
+    alergias: ['huevo'],
+    items: [],
+  });
+  const items = [{ producto_id: carta.burger.id }];
+  await ana.lograr('POST', `/api/pedidos/${id}/anadir`, { items, alergias: ['Trigo', 'huevo'] });
+  await ana.lograr('POST', `/api/pedidos/${id}/anadir`, { items });
+  expect((await ana.pedido(id)).alergias).toEqual(['huevo', 'gluten']);
+  await local.todoHecho();
+  const papeles = imprenta.salidas('Plancha').map(({ texto }) => texto.replace(/\s+/g, ' '));
+  expect(papeles).toEqual([
+    expect.stringContaining('ALERGIA: HUEVO, GLUTEN'),
+    expect.stringContaining('ALERGIA: HUEVO, GLUTEN'),
+  ]);
+});
+
+test('a waiter’s ticket that failed stays marked after he closes the order', async () => {
+  imprenta.impresoras([]);
+  const { id } = await ana.crearPedido({
+    origen: 'camarero',
+    retener_cocina: true,
+    items: [{ producto_id: carta.burger.id }],
+  });
+  await ana.lograr('POST', `/api/pedidos/${id}/cerrar-comanda`);
+  await local.todoHecho();
+  expect(await ana.pedido(id)).toMatchObject({ estado: 'entregado', comanda_sin_imprimir: true });
+  imprenta.impresoras(['Plancha']);
+  await imprimirLoQueFalta(id);
+  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa']);
+  expect(await marcado(id)).toBe(false);
+
+  imprenta.impresoras([]);
+  await ana.anadir(id, { producto_id: carta.burger.id });
+  await local.todoHecho();
+  expect(await marcado(id)).toBe(true);
+
+  // A person who asks again and gets nothing is told again.
+  const pantalla = await local.pantalla();
+  await imprimirLoQueFalta(id);
+  expect(await pantalla.espera('impresion:anadido_error')).toMatchObject({
+    errores: [{ destino: 'Plancha' }],
+  });
+  // Nobody cooks for a cancelled order.
+  await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado: 'cancelado' });
+  imprenta.impresoras(['Plancha']);
+  await listo(id);
+  expect(await salio()).toEqual([]);
+  expect(await marcado(id)).toBe(false);
+});

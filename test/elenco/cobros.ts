@@ -1,0 +1,14 @@
+// What people do at the moment of paying.
+import type { ParteCobrada, PedidoCompleto } from '../../comun/tipos/pedido.ts';
+import type { ParteAPagar } from '../../server/services/caja/cobrosService.ts';
+import type { Lograr } from './restaurante.ts';
+
+export const conCobros = (lograr: Lograr) => ({
+  /** «Abrir caja»: the whole order, or what is left of it, in cash. */
+  cobrar: (id: number): Promise<PedidoCompleto> => lograr('POST', `/api/pedidos/${id}/marcar-pagado`),
+  cobrarParte: (id: number, metodo: 'efectivo' | 'tarjeta', parte: ParteAPagar): Promise<ParteCobrada> =>
+    lograr('POST', `/api/pedidos/${id}/cobros`, { ...parte, metodo }),
+  /** One part, or all of them. */
+  deshacer: (id: number, cobroId?: number): Promise<PedidoCompleto> =>
+    lograr('DELETE', `/api/pedidos/${id}/cobros${cobroId === undefined ? '' : `/${cobroId}`}`),
+});

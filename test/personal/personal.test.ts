@@ -1,0 +1,110 @@
+import { expect, test, vi } from 'vitest';
+import { abrirEnCadaPrueba, local } from '../elenco/escena.ts';
+import { activarUsuarios, contratar, PASSWORD, PIN } from '../elenco/personal.ts';
+
+abrirEnCadaPrueba();
+
+test('the owner switches the users on from this PC only, and administers them', async () => {
+  const nadie = local.persona('nadie');
+  expect((await nadie.get('/api/usuarios/lista')).cuerpo).toEqual({ requiere: false, usuarios: [] });
+  const datos = { nombre: 'Intruso', pin: PIN, password: PASSWORD };
+  const deFuera = await nadie.post('/api/usuarios/primer-dueno', datos, {
+    'X-Forwarded-For': '192.168.1.50',
+  });
+  expect(deFuera).toMatchObject({ status: 403, cuerpo: { codigo: 'SOLO_EN_ESTE_EQUIPO' } });
+
+  const cocina = { nombre: 'Leo', rol: 'cocina', pin: PIN };
+  const intentos = [cocina, { ...datos, rol: 'dueno' }];
+  for (const primero of intentos)
+    expect((await nadie.post('/api/usuarios', primero, { 'X-Forwarded-For': '192.168.1.50' })).status).toBe(
+      403,
+    );
+  expect((await nadie.post('/api/usuarios', cocina)).cuerpo.error).toBe(
+    'El primer usuario tiene que ser un dueño',
+  );
+
+  const eva = await activarUsuarios(local);
+  const enviados: unknown[] = [];
+  local.servidor.app.set('usuariosSync', {
+    encolarPin: (usuario: { nombre: string }, pin: string) => enviados.push([usuario.nombre, pin]),
+    encolarUsuario: () => {
+      enviados.push('lista');
+      throw new Error('sin enlace');
+    },
+  });
+  const leo = await eva.lograr('POST', '/api/usuarios', { nombre: 'Leo', rol: 'repartidor', pin: '0007' });
+  expect(enviados).toEqual([['Leo', '0007'], 'lista']);
+  expect(JSON.stringify((await eva.get('/api/usuarios')).cuerpo)).not.toMatch(/hash|0007/);
+  expect((await eva.delete(`/api/usuarios/${leo.id}`)).cuerpo.activo).toBe(false);
+  expect((await eva.delete('/api/usuarios/1')).status).toBe(409);
+
+  const luis = await contratar(local, eva, 'Luis', 'caja');
+  expect((await luis.get('/api/usuarios/yo')).cuerpo).toEqual({
+    usuario: { id: 3, nombre: 'Luis', rol: 'caja' },
+    elevada_hasta: null,
+    pantallas: ['nuevo-pedido', 'pedidos', 'mesas', 'historial', 'clientes', 'fichajes'],
+  });
+  expect((await luis.post('/api/usuarios/logout')).cuerpo).toEqual({ ok: true });
+  expect((await luis.get('/api/usuarios/yo')).status).toBe(401);
+});
+
+test('users without an owner, as older versions could leave them, lock nobody out', async () => {
+  local.db.sql
+    .run`INSERT INTO usuarios (uuid, nombre, rol, pin_hash) VALUES ('u-1', 'Intruso', 'cocina', 'x')`;
+  const nadie = local.persona('nadie');
+  expect((await nadie.get('/api/usuarios/lista')).cuerpo).toEqual({ requiere: false, usuarios: [] });
+  expect((await nadie.get('/api/config')).status).toBe(200);
+  const eva = await activarUsuarios(local);
+  expect((await nadie.get('/api/config')).status).toBe(401);
+  expect((await eva.delete('/api/usuarios/1')).cuerpo).toMatchObject({ nombre: 'Intruso', activo: false });
+});
+
+test('waiters and their codes: the supervisor PIN guards the codes, the clock is open to all', async () => {
+  const eva = await activarUsuarios(local);
+  const pantalla = await local.pantalla();
+  const { id } = await eva.lograr('POST', '/api/camareros', { nombre: 'Ana' });
+  expect(await pantalla.espera('camarero:actualizado')).toEqual({ id, nombre: 'Ana', activo: true });
+
+  const { codigo } = await eva.lograr('GET', '/api/fichajes/camareros/codigo-sugerido');
+  await eva.lograr('POST', '/api/supervisores/supervisor', { pin: '1111' });
+  const ruta = `/api/fichajes/camareros/${id}/codigo`;
+  expect((await eva.put(ruta, { codigo })).cuerpo).toMatchObject({
+    codigo: 'PIN_REQUERIDO',
+    pin: 'supervisor',
+  });
+  await eva.lograr('PUT', ruta, { codigo }, { 'X-Pin-Supervisor': '1111' });
+
+  const alguien = local.persona('alguien');
+  const { status, cuerpo } = await alguien.post('/api/fichajes/camareros/fichar', { codigo });
+  expect([status, cuerpo.estado.estado]).toEqual([201, 'dentro']);
+  expect(await pantalla.espera('fichaje:camarero')).toMatchObject({
+    camarero_id: id,
+    nombre: 'Ana',
+    equipo: 'principal',
+  });
+  const aviso = { nombre: 'datos:cambio', datos: { ambito: 'fichajes', equipo: 'principal' } };
+  await vi.waitFor(() => expect(pantalla.eventos).toContainEqual(aviso));
+  expect((await eva.get('/api/fichajes/camareros')).cuerpo).toMatchObject({
+    fichajes: [{ camarero_nombre: 'Ana', equipo_nombre: 'PC principal' }],
+    resumen: { camareros: [{ turnos: 1, en_curso: true }] },
+  });
+  expect((await alguien.get('/api/fichajes/camareros')).status).toBe(401);
+});
+
+test('staff clock in with their PIN before anybody has logged in', async () => {
+  await activarUsuarios(local);
+  const alguien = local.persona('alguien');
+  const fichar = { usuario_id: 1, pin: PIN, tipo: 'entrada' };
+  const respuesta = await alguien.post('/api/fichajes/fichar', fichar, { 'Idempotency-Key': 'f1' });
+  expect(respuesta).toMatchObject({
+    status: 201,
+    cuerpo: { fichaje: { terminal: 'PC principal', origen: 'pin' } },
+  });
+  const repetida = await alguien.post('/api/fichajes/fichar', fichar, { 'Idempotency-Key': 'f1' });
+  expect(repetida.cuerpo).toEqual(respuesta.cuerpo);
+  expect((await alguien.get('/api/fichajes/lista')).cuerpo).toMatchObject({
+    requiere: true,
+    usuarios: [{ nombre: 'Eva', estado: 'trabajando', acciones: ['pausa_inicio', 'salida'] }],
+  });
+  expect((await alguien.get('/api/fichajes')).status).toBe(401);
+});

@@ -1,0 +1,182 @@
+import type { ServerResponse } from 'node:http';
+import { expect, test } from 'vitest';
+import { ejecutarCicloSincronizacion } from '../../server/jobs/verifactuSyncWorker.ts';
+import { ana, local, reabrir } from '../elenco/escena.ts';
+import {
+  abrirConHacienda,
+  ajustar,
+  type Contestacion,
+  colgar,
+  facturarDirecto,
+  hacienda,
+  registros,
+  salida,
+  TITULAR,
+  vender,
+  veredicto,
+} from '../terceros/hacienda.ts';
+
+abrirConHacienda();
+
+const sincronizar = () => ana.lograr('POST', '/api/verifactu/sincronizar');
+const estados = () => registros().map(({ estado, intentos }) => `${estado} ${intentos}`);
+
+async function venderDos(): Promise<void> {
+  facturarDirecto({ verifactu_activo: ' Si ' });
+  await vender();
+  await vender();
+}
+
+test('records wait for the switch, then go in order, as stored, under the certificate', async () => {
+  await venderDos();
+  ajustar({ verifactu_activo: 'true' });
+  expect(await sincronizar()).toMatchObject({
+    ok: true,
+    activo: false,
+    aviso: expect.stringContaining('desactivado'),
+  });
+  await ejecutarCicloSincronizacion(local.db, local.servidor.io);
+  expect(await ana.lograr('GET', '/api/verifactu/estado')).toEqual({ activo: false });
+  expect(hacienda.llamadas).toEqual([]);
+
+  const pantalla = await local.pantalla();
+  ajustar({ verifactu_activo: 'si' });
+  hacienda.contestar((res) => {
+    ajustar({ verifactu_entorno: 'produccion' });
+    res.end(veredicto('Correcto'));
+  });
+  expect(await sincronizar()).toEqual({ ok: true });
+  expect(hacienda.llamadas).toMatchObject(
+    registros().map(({ xml_firmado }, i) => ({
+      url: `https://${i ? 'www1.agenciatributaria.gob.es' : 'prewww1.aeat.es'}/wlpl/TIKE-CONT/ws/SistemaFacturacion/VerifactuSOAP`,
+      titular: TITULAR,
+      cabeceras: { 'content-type': 'text/xml; charset=utf-8' },
+      cuerpo: expect.stringContaining(
+        `<soapenv:Body>\n    ${xml_firmado.slice(xml_firmado.indexOf('<sfLR:'))}\n`,
+      ),
+    })),
+  );
+  expect(await pantalla.espera('verifactu:actualizado')).toEqual({
+    id: 1,
+    pedido_id: 1,
+    estado: 'SYNCHRONIZED',
+  });
+});
+
+const rechazo = (CodigoErrorRegistro: string, DescripcionErrorRegistro: string, duplicado?: string) =>
+  veredicto('Incorrecto', {
+    ...{ CodigoErrorRegistro, DescripcionErrorRegistro },
+    ...(duplicado && {
+      RegistroDuplicado: `<r:EstadoRegistroDuplicado>${duplicado}</r:EstadoRegistroDuplicado>`,
+    }),
+  });
+
+test.each<[string, Contestacion, string, string | null]>([
+  ['accepted', veredicto('Correcto'), 'SYNCHRONIZED', 'A-CSV1'],
+  ['accepted with errors', veredicto('AceptadoConErrores'), 'SYNCHRONIZED', 'A-CSV1'],
+  [
+    'another name for the code',
+    '<CodigoSeguroVerificacion> X </CodigoSeguroVerificacion>',
+    'SYNCHRONIZED',
+    ' X ',
+  ],
+  ['no XML', 'vale <', 'SYNCHRONIZED', null],
+  ['nothing', [204, ''], 'SYNCHRONIZED', null],
+  ['refused', rechazo('1100', 'Valor &lt;NIF&gt; incorrecto'), 'ERROR', '1100 Valor <NIF> incorrecto'],
+  ['the whole send refused', '<a><EstadoEnvio>Incorrecto</EstadoEnvio></a>', 'ERROR', 'ha rechazado'],
+  ['its own fault', rechazo('3501', 'Error técnico de base de datos'), 'PENDING', '3501 Error técnico'],
+  [
+    'a SOAP fault',
+    '<e:Fault xmlns:e="urn:e"><faultstring>Roto</faultstring></e:Fault>',
+    'PENDING',
+    '200: Roto',
+  ],
+  ['a failure', [500, 'Caída'], 'PENDING', 'La AEAT respondió 500: Caída'],
+  ['a broken connection', colgar, 'PENDING', 'socket hang up'],
+])('the agency answers: %s', async (_caso, contestacion, estado, texto) => {
+  await venderDos();
+  hacienda.contestar(contestacion);
+  await sincronizar();
+  const [primero, segundo] = registros();
+  expect(primero).toMatchObject({
+    estado,
+    ...(estado === 'SYNCHRONIZED'
+      ? { csv_rvs: texto }
+      : { ultimo_error: expect.stringContaining(`${texto}`) }),
+  });
+  expect(segundo?.estado).toBe(estado === 'PENDING' ? 'PENDING' : 'SYNCHRONIZED');
+});
+
+const duplicado = (estado: string) => rechazo('3000', 'Duplicado', estado);
+const sinConectar = async () => {
+  const { desvio } = salida;
+  salida.desvio = { hostname: '127.0.0.1', port: 1 };
+  await sincronizar();
+  salida.desvio = desvio;
+};
+const contestando = (contestacion: Contestacion) => async () => {
+  hacienda.contestar(contestacion);
+  await sincronizar();
+};
+const parando = async () => {
+  const llega = new Promise<ServerResponse>((listo) => hacienda.contestar(listo));
+  const pasada = ejecutarCicloSincronizacion(local.db, local.servidor.io);
+  const respuesta = await llega;
+  await reabrir();
+  respuesta.destroy();
+  await pasada;
+};
+
+test.each<[string, (() => Promise<void>)[], string, string]>([
+  ['nothing', [], 'Correcta', 'ERROR'],
+  ['a try that never connected', [sinConectar], 'Correcta', 'ERROR'],
+  ['a lost answer', [contestando(colgar), sinConectar], 'AceptadaConErrores', 'SYNCHRONIZED'],
+  ['a failure of the agency', [contestando([500, 'Caída'])], 'Correcta', 'SYNCHRONIZED'],
+  ['a send that a stop cut short', [parando], 'Correcta', 'SYNCHRONIZED'],
+  ['a lost answer, but cancelled there', [contestando(colgar)], 'Anulada', 'ERROR'],
+])('«duplicate» after %s', async (_caso, antes, alli, estado) => {
+  await venderDos();
+  for (const paso of antes) await paso();
+  hacienda.contestar(duplicado(alli));
+  await sincronizar();
+  const [primero, segundo] = registros();
+  expect([primero?.estado, segundo?.estado]).toEqual([estado, 'SYNCHRONIZED']);
+  if (estado === 'ERROR') {
+    expect(primero?.ultimo_error).toMatch(/ya tiene una factura con el número A1.*cambia la serie/);
+    const pedidos = await Promise.all(
+      registros().map(({ pedido_id }) => ana.lograr('GET', `/api/pedidos/${pedido_id}`)),
+    );
+    expect(pedidos.map(({ factura }) => factura?.rechazada)).toEqual([true, undefined]);
+  }
+});
+
+test('a server that nobody vouches for gets nothing; after five failures a record rests for half an hour', async () => {
+  await venderDos();
+  const { desvio } = salida;
+  salida.desvio = desvio && { ...desvio, ca: undefined };
+  for (let vez = 0; vez < 6; vez++) await sincronizar();
+  expect(estados()).toEqual(['PENDING 5', 'PENDING 0']);
+  expect(registros()[0]?.ultimo_error).toContain('certificate');
+
+  salida.desvio = desvio;
+  const trasMinutos = async (minutos: number) => {
+    local.db.sql.run`UPDATE verifactu_registros SET updated_at = datetime('now', ${`-${minutos} minutes`})`;
+    await sincronizar();
+    return hacienda.llamadas.length;
+  };
+  expect([await trasMinutos(25), await trasMinutos(30)]).toEqual([0, 2]);
+  expect(estados()).toEqual(['SYNCHRONIZED 5', 'SYNCHRONIZED 0']);
+});
+
+test('a silent agency holds no payment, is asked once by two passes, and is given up after 30 s', async () => {
+  await venderDos();
+  const llega = new Promise<ServerResponse>((listo) => hacienda.contestar(listo));
+  const pasadas = [1, 2].map(() => ejecutarCicloSincronizacion(local.db, local.servidor.io));
+  await llega;
+  await vender();
+  await salida.reloj.saltar(30_000);
+  await Promise.all(pasadas);
+  expect(hacienda.llamadas).toHaveLength(1);
+  expect(estados()).toEqual(['PENDING 1', 'PENDING 0', 'PENDING 0']);
+  expect(registros()[0]?.ultimo_error).toBe('prewww1.aeat.es no ha contestado en 30 s');
+});
