@@ -4,7 +4,7 @@ import type { Canal } from '../../comun/tipos/canales.ts';
 import { normalizarCanal } from '../services/catalogo/canalesService.ts';
 import { limitesDia } from '../services/config/jornadaService.ts';
 
-/** Digits only, as the permissions judged the path: "7.0" is no order, and must not pass for order 7. */
+/** Digits only, as the permissions judged the path: "7.0" is no id, and must not pass for 7. */
 export function idDe(req: Request, parametro = 'id'): number {
   const texto = String(req.params[parametro]);
   return /^\d+$/.test(texto) ? Number(texto) : 0;

@@ -26,7 +26,7 @@ export function crearEscritorDeCeldas(doc: DocumentoPdf, fuente: string, huecos:
     (anchos[codigo] ??= doc.font(fuente, LETRA).widthOfString(String.fromCharCode(codigo)));
 
   /** What does not fit gives way to an ellipsis. */
-  function recortar(texto: string, ancho: number): [texto: string, mide: number] {
+  function encajar(texto: string, ancho: number): [texto: string, mide: number] {
     let [mide, letras] = [0, 0];
     while (letras < texto.length && mide <= ancho) mide += anchoDe(texto.charCodeAt(letras++));
     if (mide <= ancho) return [texto, mide];
@@ -37,7 +37,7 @@ export function crearEscritorDeCeldas(doc: DocumentoPdf, fuente: string, huecos:
 
   /** Where a cell stands, and what it says, as the page's orders have them around its height. */
   function colocar(celda: string, { x, ancho, aLaDerecha }: Hueco): [sitio: string, escrito: string] {
-    const [texto, mide] = recortar(textoPdf(colapsar(celda)), aLaDerecha ? Infinity : ancho * HOLGURA);
+    const [texto, mide] = encajar(textoPdf(colapsar(celda)), aLaDerecha ? Infinity : ancho * HOLGURA);
     const escala = mide > ancho ? (ancho / mide).toFixed(3) : 1;
     const desde = Math.round((aLaDerecha ? x + Math.max(ancho - mide, 0) : x) * 10) / 10;
     // The writer turns the page upside down, to count from its top: each text is turned back.

@@ -1,4 +1,4 @@
-// Cuts off revoked terminals, and tells the central server when each terminal was last seen.
+// Cuts off revoked terminals, keeps them out after a restore, and tells the central server when each was last seen.
 import { randomBytes } from 'node:crypto';
 import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import type { Base } from '../../db/sqlite.ts';

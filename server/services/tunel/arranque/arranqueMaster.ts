@@ -1,5 +1,5 @@
 // The first step of the principal's start: the sale window waits until the central server accepts this PC.
-// Without an answer it opens by itself after a minute; when this PC is refused it stays closed.
+// Without an answer it opens by itself after a minute; while this PC is refused it stays closed.
 import type { EstadoArranqueMaster, FaseArranqueMaster } from '../../../../comun/tipos/enlace.ts';
 import type { FinDeAlta } from '../../../../comun/tipos/tunel.ts';
 import { mensajeDe } from '../../../utils/fallo.ts';
@@ -81,10 +81,10 @@ export function crearArranqueMaster(dependencias: Dependencias) {
   let fracaso: Fracaso | null = null;
   let duda: DudaDePrincipal | null = null;
   /** The central server refuses this PC, whether its start was closed by that or not. */
-  let refutado = false;
-  let claveRefutada = false;
+  let estaRechazado = false;
+  let rechazoDeClave = false;
   /** Refused credentials stay so until a later heartbeat than this one is accepted: a new try says nothing yet. */
-  let credencialesRefutadas: Pick<HechosDelEnlace, 'hb'> | null = null;
+  let rechazoDeCredenciales: Pick<HechosDelEnlace, 'hb'> | null = null;
   let abiertaSola = false;
 
   const activado = () => !!intentar('[arranque]', dependencias.activado);
@@ -92,8 +92,8 @@ export function crearArranqueMaster(dependencias: Dependencias) {
 
   async function iniciar(): Promise<void> {
     if (!dependencias.aplica || !activado()) return continuar('no_aplica');
-    refutado = !!intentar('[arranque]', dependencias.fueRechazado);
-    if (refutado) credencialesRefutadas = { hb: null };
+    estaRechazado = !!intentar('[arranque]', dependencias.fueRechazado);
+    if (estaRechazado) rechazoDeCredenciales = { hb: null };
     await comprobar();
   }
 
@@ -202,16 +202,16 @@ export function crearArranqueMaster(dependencias: Dependencias) {
     // What is refused meanwhile is the new link, which may yet be undone.
     if (dependencias.enAlta()) return;
     const { rechazado, causa, conectado, hb } = hechos();
-    claveRefutada = !conectado && (claveRefutada || causa === 'clave_rechazada');
-    if (rechazado) credencialesRefutadas = { hb };
-    else if (hb?.ok && hb !== credencialesRefutadas?.hb) credencialesRefutadas = null;
-    if (refutado !== (claveRefutada || !!credencialesRefutadas)) {
-      refutado = !refutado;
-      intentar('[arranque]', () => dependencias.anotarRechazo(refutado));
+    rechazoDeClave = !conectado && (rechazoDeClave || causa === 'clave_rechazada');
+    if (rechazado) rechazoDeCredenciales = { hb };
+    else if (hb?.ok && hb !== rechazoDeCredenciales?.hb) rechazoDeCredenciales = null;
+    if (estaRechazado !== (rechazoDeClave || !!rechazoDeCredenciales)) {
+      estaRechazado = !estaRechazado;
+      intentar('[arranque]', () => dependencias.anotarRechazo(estaRechazado));
       dependencias.emitir(estado());
     }
     // The refusal was a mistake that has been put right: terminals may be waiting, and nobody at this PC.
-    if (fracaso?.rechazo && conectado && hb?.ok && !refutado) continuar('ok');
+    if (fracaso?.rechazo && conectado && hb?.ok && !estaRechazado) continuar('ok');
   }
 
   const estado = (): EstadoArranqueMaster => ({
@@ -223,7 +223,7 @@ export function crearArranqueMaster(dependencias: Dependencias) {
     puedeAbrirSinConexion: !!fracaso && !fracaso.firme,
     rechazado: fracaso?.rechazo === 'credenciales',
     claveRechazada: fracaso?.rechazo === 'clave',
-    abiertoPeseAlRechazo: refutado && !BLOQUEANTES.includes(fase),
+    abiertoPeseAlRechazo: estaRechazado && !BLOQUEANTES.includes(fase),
     activando: !!fracaso && dependencias.enAlta(),
     segundos: ronda ? Math.max(0, Math.floor((reloj.ahora() - ronda.desde) / 1000)) : 0,
     maxSegundos: ESPERA_MS / 1000,
@@ -239,7 +239,7 @@ export function crearArranqueMaster(dependencias: Dependencias) {
     /** The link has news. */
     revisarRechazo,
     /** Another PC may be the principal now, and nobody has said here that it is this one. */
-    puedeHaberOtro: (): boolean => refutado && abiertaSola,
+    puedeHaberOtro: (): boolean => estaRechazado && abiertaSola,
     detener,
     async reintentar(): Promise<void> {
       if (fase !== 'sin_conexion') return;
