@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { NOMBRE_PRODUCTO_VOZ } from '../../server/services/pedidos/productosInternos.ts';
+import { PRODUCTO_TELEFONO } from '../../comun/filasDeSistema.ts';
 import { opcion } from '../elenco/carta.ts';
 import { abrirEnCadaPrueba, ana, carta, contarColas, local, reabrir, servirMesa } from '../elenco/escena.ts';
 import { EMPRESA, hacer, numero, venta } from '../elenco/facturacion.ts';
@@ -105,7 +105,7 @@ test('a phone order travels with its driver, its waiter and its extras; a logged
     UPDATE items_pedido SET notas = 'doble extra bacón +2,40 €, muy hecha', detalle_json = NULL;
     INSERT INTO registro_acciones (accion, pedido_id)
       VALUES ('DELETE /api/pedidos/${id}/items/9', ${id}), ('POST /api/pedidos/${id}/deshacer', ${id})`);
-  db.sql.run`UPDATE productos SET nombre = ${NOMBRE_PRODUCTO_VOZ} WHERE id = ${carta.cola.id}`;
+  db.sql.run`UPDATE productos SET nombre = ${PRODUCTO_TELEFONO} WHERE id = ${carta.cola.id}`;
 
   const [vendida] = await web.items('ventas');
   expect(vendida).toMatchObject({

@@ -1,10 +1,10 @@
 import { copyFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { PRODUCTO_TELEFONO } from '../../comun/filasDeSistema.ts';
 import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { ejecutarCicloReintentoFacturas } from '../../server/jobs/retryFacturas.ts';
 import { crearProducto } from '../../server/services/catalogo/productosService.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../../server/services/pedidos/productosInternos.ts';
 import { crearPedidoVoz } from '../../server/services/telefono/pedidosVoz.ts';
 import { getFactura, intentarFacturar } from '../../server/services/verifactu/facturaService.ts';
 import { DirectAeatProvider } from '../../server/services/verifactu/providers/DirectAeatProvider.ts';
@@ -198,7 +198,7 @@ test.each<[string, Linea[], string[], string, string]>([
   ],
   [
     'a voice order',
-    [[NOMBRE_PRODUCTO_VOZ, 1100]],
+    [[PRODUCTO_TELEFONO, 1100]],
     ['10.00 10.00 1.00'],
     '1.00',
     'Venta de productos de hostelería',

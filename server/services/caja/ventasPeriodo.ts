@@ -1,10 +1,10 @@
 // The sales of a period, each line with its share of what the order was charged.
 
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { ivaLocal } from '../config/datosLocal.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { pedidosContadosDelPeriodo } from './periodosCaja.ts';
 
 export interface PeriodoDeCaja {
@@ -112,7 +112,7 @@ function repartir(total: number, filas: FilaVendida[], ivaPorDefecto: number): L
 }
 
 const nombrar = ({ nombre, familia }: FilaVendida): { nombre: string; familia: string } =>
-  nombre === NOMBRE_PRODUCTO_VOZ
+  nombre === PRODUCTO_TELEFONO
     ? { nombre: 'Pedido telefónico', familia: 'Teléfono' }
     : {
         nombre: nombre || 'Producto borrado',

@@ -1,10 +1,10 @@
 // Which kitchen prepares each line of an order, and which kitchens get a ticket for it.
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import { clave } from '../../../comun/nombres.ts';
 import type { Cocina } from '../../../comun/tipos/cocina.ts';
 import type { DatosDeProducto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { datosDeProductos } from '../pedidos/datosDeProductos.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { getCocinas } from './cocinasService.ts';
 import { cocinasParaDetallar, esInterna, type LineaDeComanda, tienePapeles } from './sigue.ts';
 
@@ -60,7 +60,7 @@ const sePresta = (linea: LineaDeComanda): boolean =>
   linea.cocina === null && !linea.producto_sin_cocina && !esInterna(linea) && !tienePapeles(linea);
 
 const esDeVoz = ({ producto_cocina, producto_nombre }: DatosDeProducto): boolean =>
-  producto_cocina === null && producto_nombre === NOMBRE_PRODUCTO_VOZ;
+  producto_cocina === null && producto_nombre === PRODUCTO_TELEFONO;
 
 /** The line's own kitchen. The free text of a phone order goes to the kitchen of the first dish it names. */
 function cocinaDeItem(linea: LineaConCocina, candidatas: readonly CandidataDeVoz[] = []): number | null {
@@ -82,7 +82,7 @@ function productosConCocina(db: Base): CandidataDeVoz[] {
       const norm = clave(producto_nombre);
       return producto_cocina === null ||
         norm.length < MIN_NOMBRE_DE_VOZ ||
-        producto_nombre === NOMBRE_PRODUCTO_VOZ
+        producto_nombre === PRODUCTO_TELEFONO
         ? []
         : [{ norm, cocina: producto_cocina }];
     })

@@ -1,11 +1,11 @@
 // The kitchen ticket: what one kitchen has to prepare for an order. It shows no prices and no phone number.
 import { textoAlergias } from '../../../comun/alergenos.ts';
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
 import { diaYHora, tipoPedido } from '../impresion/datosDeTicket.ts';
 import * as escpos from '../impresion/escpos.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { modificacionesDeCocina } from './modificacionesCocina.ts';
 import { esInterna, type LineaDeComanda, restoDeComanda, rolEnSigue, sinCocinaConAjustes } from './sigue.ts';
 
@@ -107,7 +107,7 @@ const marcarAnulada = (linea: LineaImpresa): LineaImpresa =>
 
 /** The free text of a phone order stands in place of a dish. */
 const esDictada = ({ producto_nombre, notas }: LineaImpresa): boolean =>
-  producto_nombre === NOMBRE_PRODUCTO_VOZ && Boolean(notas);
+  producto_nombre === PRODUCTO_TELEFONO && Boolean(notas);
 
 function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha }: OpcionesDeComanda) {
   const { avisador, cliente, direccion, alergias, created_at } = pedido;

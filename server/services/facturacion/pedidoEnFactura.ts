@@ -1,10 +1,10 @@
 // An order as content of an invoice: its lines and how it was paid.
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import type { AjustesFactura, FormaPagoFactura, ImportesDeLinea } from '../../../comun/tipos/factura.ts';
 import type { LineaPedido, MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
 import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { leerAjustes } from './ajustes.ts';
 import { limpiar } from './textos.ts';
 
@@ -42,7 +42,7 @@ export function ivaDeLinea(
 }
 
 function descripcionDe(item: LineaPedido, nota: string, esCargo: boolean): string {
-  const soloNota = nota && (esCargo || item.producto_nombre === NOMBRE_PRODUCTO_VOZ);
+  const soloNota = nota && (esCargo || item.producto_nombre === PRODUCTO_TELEFONO);
   const texto = soloNota ? nota : item.producto_nombre + (nota && ` (${nota})`);
   return (texto + (item.invitacion_tipo ? ' (invitación)' : '')).trim() || 'Venta';
 }

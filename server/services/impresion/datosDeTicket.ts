@@ -2,6 +2,7 @@
 import { PORCENTAJE_CONSUMO } from '../../../comun/consumoPersonal.ts';
 import { eurosSinSimbolo, eurosTexto } from '../../../comun/dinero.ts';
 import { sinImporte } from '../../../comun/extras.ts';
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import { colapsar } from '../../../comun/nombres.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
@@ -11,7 +12,7 @@ import { fechaDeUtc, ymdLocal } from '../../utils/fechas.ts';
 import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
 import { importesDescuento, precioDeCarta } from '../pedidos/consumoPersonal.ts';
 import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
-import { NOMBRE_PRODUCTO_COSTE_EXTRA, NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
+import { NOMBRE_PRODUCTO_COSTE_EXTRA } from '../pedidos/productosInternos.ts';
 import { alinear, envolver } from './escpos.ts';
 import { eur } from './lineasTicket.ts';
 
@@ -114,7 +115,7 @@ const textoCosteExtra = ({ notas }: Linea): string =>
 /** How a line reads to the customer. */
 export function nombreYDetalles(linea: Linea): { nombre: string; detalles: string[] } {
   const { producto_nombre: nombre, notas } = linea;
-  if (nombre === NOMBRE_PRODUCTO_VOZ) return { nombre: notas || nombre, detalles: [] };
+  if (nombre === PRODUCTO_TELEFONO) return { nombre: notas || nombre, detalles: [] };
   if (nombre === NOMBRE_PRODUCTO_COSTE_EXTRA) return { nombre: textoCosteExtra(linea), detalles: [] };
   return { nombre, detalles: modificaciones(notas) };
 }

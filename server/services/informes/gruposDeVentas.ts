@@ -1,7 +1,6 @@
 // The ways of adding sales up that several reports share.
-import { CATEGORIAS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
+import { CATEGORIAS_DE_SISTEMA, PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import type { TablaDeInforme } from '../../../comun/tipos/informe.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { agrupar, deMayorAMenor, deMenorAMayor, entre, pct, suma } from './cuentas.ts';
 import { col, TIPO_LABEL, tabla } from './piezas.ts';
 import type { LineaVendida, Venta } from './ventas.ts';
@@ -121,7 +120,7 @@ export function porFamilia(ventas: readonly Venta[]) {
 
 export const lineasDe = (ventas: readonly Venta[]): LineaVendida[] => ventas.flatMap(({ lineas }) => lineas);
 
-const esDeVoz = ({ producto }: LineaVendida): boolean => producto.nombre === NOMBRE_PRODUCTO_VOZ;
+const esDeVoz = ({ producto }: LineaVendida): boolean => producto.nombre === PRODUCTO_TELEFONO;
 
 /** By phone the dish is in the note: «Completo de lomo (sin queso)» is a «Completo de lomo». */
 function nombreArticulo(linea: LineaVendida): string {

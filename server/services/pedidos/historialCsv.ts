@@ -1,9 +1,9 @@
 // The order history as a spreadsheet.
 import { type CeldaCsv, filasCsv, textoCsv } from '../../../comun/csv.ts';
 import { eurosSinSimbolo } from '../../../comun/dinero.ts';
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import { ETIQUETAS_ORIGEN, type PedidoDeHistorial } from '../../../comun/tipos/pedido.ts';
 import { fechaLocalDeUtc, horaLocalDeUtc } from '../../utils/fechas.ts';
-import { NOMBRE_PRODUCTO_VOZ } from './productosInternos.ts';
 
 const CABECERAS = [
   'ID',
@@ -45,7 +45,7 @@ function filaDe(pedido: PedidoDeHistorial): CeldaCsv[] {
 
 /** Orders that came as free text carry each dish in the note of an internal product, whose name says nothing. */
 function textoDeLinea({ cantidad, producto_nombre, notas }: PedidoDeHistorial['items'][number]): string {
-  if (producto_nombre === NOMBRE_PRODUCTO_VOZ)
+  if (producto_nombre === PRODUCTO_TELEFONO)
     return notas ? `${cantidad > 1 ? `${cantidad}x ` : ''}${notas}` : '';
   return `${cantidad}x ${producto_nombre}${notas ? ` (${notas})` : ''}`;
 }

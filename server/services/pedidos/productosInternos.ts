@@ -1,15 +1,18 @@
 // Products that carry order lines which are no articles of the menu. They are found by their exact names.
-import { CATEGORIAS_DE_SISTEMA, PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
+import {
+  CATEGORIAS_DE_SISTEMA,
+  PRODUCTO_TELEFONO,
+  PRODUCTOS_DE_SISTEMA,
+} from '../../../comun/filasDeSistema.ts';
 import type { Base } from '../../db/sqlite.ts';
 
-export const [NOMBRE_PRODUCTO_VOZ, NOMBRE_PRODUCTO_ENVIO_WEB, NOMBRE_PRODUCTO_COSTE_EXTRA] =
-  PRODUCTOS_DE_SISTEMA;
+export const [, NOMBRE_PRODUCTO_ENVIO_WEB, NOMBRE_PRODUCTO_COSTE_EXTRA] = PRODUCTOS_DE_SISTEMA;
 const [FAMILIA_VOZ, FAMILIA_ENVIO_WEB, FAMILIA_COSTE_EXTRA] = CATEGORIAS_DE_SISTEMA;
 
 export const obtenerProductoPlaceholderVoz = (db: Base): number =>
   obtenerProducto(
     db,
-    NOMBRE_PRODUCTO_VOZ,
+    PRODUCTO_TELEFONO,
     FAMILIA_VOZ,
     'Generado automáticamente para pedidos por voz (Retell). No pedir manualmente.',
   );

@@ -1,5 +1,6 @@
 // What a record says, as the texts that it will carry. A record never changes, so whatever the agency's schema
 // would refuse is mended or refused here.
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
@@ -10,7 +11,6 @@ import { ivaLocal, leerDato } from '../config/datosLocal.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { ivaDeLinea } from '../facturacion/pedidoEnFactura.ts';
 import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 import { calcularDesglosePorTipo, conIvaFacturado } from './lineas.ts';
 import { textoXml } from './xml.ts';
 
@@ -145,7 +145,7 @@ const importeTexto = (centimos: number): string => (Math.round(centimos) / 100).
 
 export function descripcionOperacion({ items }: PedidoCompleto): string {
   const nombres = new Set(items.map(({ producto_nombre }) => textoXml(producto_nombre)));
-  const texto = [...nombres].filter((nombre) => nombre && nombre !== NOMBRE_PRODUCTO_VOZ).join(', ');
+  const texto = [...nombres].filter((nombre) => nombre && nombre !== PRODUCTO_TELEFONO).join(', ');
   if (texto.length > MAX_DESCRIPCION) return `${textoXml(texto, MAX_DESCRIPCION - 3)}...`;
   return texto || 'Venta de productos de hostelería';
 }

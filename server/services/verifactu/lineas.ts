@@ -1,7 +1,7 @@
 // An order's lines as the invoices that are issued outside tell them.
+import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import type { LineaPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../pedidos/productosInternos.ts';
 
 export interface LineaConIva {
   /** Absent when the product has no rate of its own. */
@@ -44,5 +44,5 @@ export function guardarIvaFacturado(db: Base, lineas: readonly LineaPedido[]): v
 /** A voice order that was never split into products has nothing to say but its note. */
 export function descripcionDeLinea(producto: string, notas: string | null): string {
   if (!notas) return producto;
-  return producto === NOMBRE_PRODUCTO_VOZ ? notas : `${producto} (${notas})`;
+  return producto === PRODUCTO_TELEFONO ? notas : `${producto} (${notas})`;
 }

@@ -1,5 +1,6 @@
 // A sale for the management web. Nothing of the customer goes with it: no name, phone, address or order note.
 import { leerParteExtra } from '../../../../comun/extras.ts';
+import { PRODUCTO_TELEFONO } from '../../../../comun/filasDeSistema.ts';
 import { clave } from '../../../../comun/nombres.ts';
 import { esParteSin, partesDeNota } from '../../../../comun/notas.ts';
 import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
@@ -14,7 +15,6 @@ import { idProducto } from '../../catalogo/idsEstables.ts';
 import type { RegistroDeOficina } from '../../oficina/oficinaPayloads.ts';
 import { facturaVigente, formaDeLosCobros, nombreDe } from '../../oficina/registros/venta.ts';
 import { CANAL_DE_ORIGEN, canalDe, euros, instante, isoZ, sinVacios } from '../../oficina/valores.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../../pedidos/productosInternos.ts';
 import { rotuloDe } from './equipos.ts';
 
 const MAX_LINEAS = 200;
@@ -105,7 +105,7 @@ function lineaGestion(db: Base, linea: Linea): Registro {
     precio_unitario: euros(precio_unitario),
     importe: euros(precio_unitario * cantidad),
   };
-  if (linea.producto === NOMBRE_PRODUCTO_VOZ)
+  if (linea.producto === PRODUCTO_TELEFONO)
     return sinVacios({ producto_id, producto: 'Pedido telefónico', ...importes, nota: recortar(notas, 200) });
   const detalle = detalleDeLinea(db, linea);
   return sinVacios({

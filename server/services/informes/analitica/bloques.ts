@@ -1,5 +1,6 @@
 // The blocks of the analytics, each made in memory from the period's orders or their lines.
 import { DIAS_SEMANA, type Dias, diaDeSemana, horaEnPunto, lunesDe } from '../../../../comun/dias.ts';
+import { PRODUCTO_TELEFONO } from '../../../../comun/filasDeSistema.ts';
 import type {
   Analitica,
   CanalDeVenta,
@@ -14,7 +15,6 @@ import { ETIQUETAS_ORIGEN, type TipoPedido } from '../../../../comun/tipos/pedid
 import type { Base } from '../../../db/sqlite.ts';
 import { rangoUtc } from '../../../utils/fechas.ts';
 import { sumaMesas } from '../../config/mesasService.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../../pedidos/productosInternos.ts';
 import { agrupar, deMayorAMenor, entre, pct, suma, totalesDe } from '../cuentas.ts';
 import type { Linea, Pedido } from './pedidosDelPeriodo.ts';
 
@@ -131,7 +131,7 @@ export function construirClientes(
   };
 }
 
-const esDeVoz = ({ producto }: Linea): boolean => producto.nombre === NOMBRE_PRODUCTO_VOZ;
+const esDeVoz = ({ producto }: Linea): boolean => producto.nombre === PRODUCTO_TELEFONO;
 
 const porNombre = (pedidos: Pedido[], nombreDe: (pedido: Pedido) => string): CanalDeVenta[] =>
   conSuParte(agrupar(pedidos, nombreDe, (suyos, nombre) => ({ nombre, ...ventasDe(suyos) })));

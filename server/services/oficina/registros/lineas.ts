@@ -1,11 +1,11 @@
 // The lines of a sale: the product at its own price, and what its note adds or takes away as modifiers.
 import { leerParteExtra } from '../../../../comun/extras.ts';
+import { PRODUCTO_TELEFONO } from '../../../../comun/filasDeSistema.ts';
 import { clave } from '../../../../comun/nombres.ts';
 import { partesDeNota } from '../../../../comun/notas.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { recortar } from '../../../utils/recortar.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../../pedidos/productosInternos.ts';
 import { euros, sinVacios } from '../valores.ts';
 
 const MAX_MODIFICADORES = 30;
@@ -41,7 +41,7 @@ export const lineasDe = (db: Base, pedidoId: number): LineaVendida[] =>
     WHERE i.pedido_id = ${pedidoId} ORDER BY i.id`;
 
 /** A voice order that was never split into products: its note is all that it says. */
-const esLineaDeVoz = ({ producto }: LineaVendida): boolean => producto === NOMBRE_PRODUCTO_VOZ;
+const esLineaDeVoz = ({ producto }: LineaVendida): boolean => producto === PRODUCTO_TELEFONO;
 
 export function lineaDeVenta(db: Base, linea: LineaVendida): Registro {
   const { cantidad, precio_unitario: precio } = linea;

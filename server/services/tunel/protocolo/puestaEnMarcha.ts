@@ -1,7 +1,7 @@
 // How far the restaurant's set-up has come, for the central server's checklist.
+import { PRODUCTO_TELEFONO } from '../../../../comun/filasDeSistema.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { getConfig } from '../../config/configService.ts';
-import { NOMBRE_PRODUCTO_VOZ } from '../../pedidos/productosInternos.ts';
 import { aIsoZ } from './protocolo.ts';
 
 interface PuestaEnMarcha {
@@ -53,7 +53,7 @@ function primerPedido(db: Base): PuestaEnMarcha {
   const primero = db.sql.get<{ en: string }>`SELECT created_at AS en FROM pedidos p
     WHERE estado <> 'cancelado' AND EXISTS (
       SELECT 1 FROM items_pedido i CROSS JOIN productos pr ON pr.id = i.producto_id
-      WHERE i.pedido_id = p.id AND pr.nombre <> ${NOMBRE_PRODUCTO_VOZ})
+      WHERE i.pedido_id = p.id AND pr.nombre <> ${PRODUCTO_TELEFONO})
     ORDER BY created_at LIMIT 1`;
   return { primer_pedido_at: aIsoZ(primero?.en) };
 }
