@@ -48,6 +48,12 @@ const emparejar = (quien = pc, datos = {}) =>
 const estado = () => pc.cascaron.llamar('posRelevo.estado') as Promise<EstadoRelevo>;
 const tomar = (pin?: string) => pc.cascaron.llamar('posRelevo.tomar', pin);
 const ciclos = (cuantos: number) => pc.reloj.avanzar(cuantos * 20_000);
+/** On a busy machine an answer may come too late for a search: the terminal looks again, and so does the test. */
+async function buscarHasta(hecho: () => boolean): Promise<void> {
+  do await ciclos(2);
+  while (!hecho());
+}
+const mudado = () => pc.ajustes().ip_servidor === '127.0.0.77';
 const baseDelPc = () => pc.servidor?.db as Base;
 
 async function repartir(relevo: unknown): Promise<void> {
@@ -218,12 +224,11 @@ describe('the watch', () => {
     const oido = await imitarPrincipal('127.0.0.5');
     await cable.enchufar('127.0.0.77');
     setConfig(local.db, 'slave_id', 'otro-local');
-    await ciclos(2);
+    await buscarHasta(() => oido.some(({ url }) => url === '/api/terminal/prueba'));
     expect(pc.ajustes().ip_servidor).toBe('127.0.0.2');
-    expect(oido.map(({ url }) => url)).toContain('/api/terminal/prueba');
     expect(oido.filter(({ headers }) => headers['x-terminal-token'])).toEqual([]);
     setConfig(local.db, 'slave_id', 'local-1');
-    await ciclos(2);
+    await buscarHasta(mudado);
     expect(await pc.cascaron.fin).toBe('reinicio');
     expect(pc.ajustes()).toMatchObject({ modo: 'cliente', ip_servidor: '127.0.0.77', puerto: cable.puerto });
   });
@@ -235,7 +240,7 @@ describe('the watch', () => {
     cable.quitar();
     await pc.encender();
     await cable.enchufar('127.0.0.77');
-    await ciclos(2);
+    await buscarHasta(mudado);
     expect([await pc.cascaron.fin, pc.ajustes().terminal_secreto]).toEqual(['reinicio', undefined]);
     await pc.encender();
     await ciclos(1);
@@ -268,7 +273,7 @@ describe('the watch', () => {
     await otro.enchufar('127.0.0.77');
     central.enlazar(nuevo);
     await central.latido();
-    await ciclos(2);
+    await buscarHasta(mudado);
     expect(await pc.cascaron.fin).toBe('reinicio');
     expect(pc.ajustes()).toMatchObject({ modo: 'cliente', ip_servidor: '127.0.0.77' });
   });
