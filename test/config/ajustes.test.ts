@@ -133,7 +133,7 @@ test('opening the firewall asks Windows for the rule of this very program, and s
     "-Protocol TCP -Program 'C:\\L''Escala\\tavol.exe' -Profile Private,Domain",
   );
   expect(abierto.script).toMatch(
-    /Program -eq 'C:\\L''Escala\\tavol.exe'[\s\S]*\$bloqueos \| Remove-NetFirewallRule/,
+    /Program -eq 'C:\\L''Escala\\tavol.exe'[\s\S]*in \$bloqueos\) \{ Remove-NetFirewallRule -Name/,
   );
   expect(await abrir(false, 'REGLA=no')).toMatchObject({
     ok: false,

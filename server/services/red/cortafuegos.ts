@@ -76,10 +76,11 @@ export async function estadoFirewall(entorno: Partial<Entorno> = {}): Promise<Es
   return { soportado: true, ...interpretarEstado(salida, ruta) };
 }
 
+// Without a name `Remove-NetFirewallRule` removes every rule of the PC: none is left to what a pipe may bring.
 const scriptCrearRegla = (ruta: string): string => `
 $ErrorActionPreference = 'Stop'
 ${buscarBloqueos(ruta)}
-$bloqueos | Remove-NetFirewallRule
+foreach ($b in $bloqueos) { Remove-NetFirewallRule -Name $b.Name }
 Remove-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA)} -ErrorAction SilentlyContinue
 New-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA)} -Direction Inbound -Action Allow -Protocol TCP -Program ${literal(ruta)} -Profile Private,Domain | Out-Null
 Remove-NetFirewallRule -DisplayName ${literal(NOMBRE_REGLA_MDNS)} -ErrorAction SilentlyContinue
