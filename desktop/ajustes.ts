@@ -24,6 +24,7 @@ export interface AjustesLocales {
   relevo_slave_id_principal?: string;
   actualizacion_credenciales?: string;
   version_fijada?: string;
+  version_fijada_antes?: string;
   pantalla_cliente_ventana?: string;
   pantalla_cliente_monitor?: string;
 }

@@ -21,9 +21,13 @@ export function crearActualizacionTerminalEscritorio(contexto: Contexto, reloj =
     versionActual: cascaron.version,
     programa: programaInstalado(cascaron),
     credenciales: () => credencialesDelPrincipal(contexto, reloj),
-    fijada: {
-      leer: () => ajustes.leer().version_fijada,
-      guardar: (version) => ajustes.guardar({ version_fijada: version || undefined }),
+    fijadas: {
+      leer: () => [ajustes.leer().version_fijada, ajustes.leer().version_fijada_antes],
+      guardar: (version, anterior) =>
+        ajustes.guardar({
+          version_fijada: version || undefined,
+          version_fijada_antes: anterior || undefined,
+        }),
     },
     reloj,
   });

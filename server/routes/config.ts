@@ -22,7 +22,7 @@ const DE_ESTE_EQUIPO = [CLAVE_SERVIDOR, CLAVE_TOKEN];
  * outside.
  */
 const DECIDE_EL_RUMBO =
-  /^(tunel_|slave_|relevo_|gestion_|redsys_)|_url$|^(url_publica|backup_carpeta|github_token|version_fijada)$/;
+  /^(tunel_|slave_|relevo_|gestion_|redsys_)|_url$|^(url_publica|backup_carpeta|github_token|version_fijada(_antes)?)$/;
 
 export const configRouter = crearRouter();
 

@@ -111,6 +111,19 @@ test('a chosen version that does not install is told at the next start, and only
   await hasta('/arranque', { fase: 'al_dia' });
 });
 
+test('a chosen version that does not install leaves the one that runs as pinned as it was', async () => {
+  fabricante.publicar(NUEVA);
+  setConfig(local.db, 'version_fijada', ACTUAL);
+  await arrancar();
+  await pulsar('/versiones/instalar', { version: VIEJA });
+  await expect.poll(() => programa.lanzados, { timeout: 30_000 }).toHaveLength(1);
+  await arrancar();
+  await hasta('/arranque', { fase: 'omitida', error: 'No se pudo instalar la versión 1.2.0.' });
+  expect((await leer('/versiones')).versionFijada).toBe(ACTUAL);
+  await arrancar();
+  await hasta('/arranque', { fase: 'no_aplica' });
+});
+
 test('an installer that does not start closes nothing', async () => {
   fabricante.publicar(NUEVA);
   programa.lanzar.mockRejectedValue(new Error('spawn EACCES'));

@@ -21,7 +21,8 @@ interface Dependencias {
   programa: ProgramaInstalado | undefined;
   /** Asked before every look at the list. */
   credenciales(): CredencialesDeActualizacion | Promise<CredencialesDeActualizacion>;
-  fijada: { leer(): string | null | undefined; guardar(version: string): void };
+  /** Two: the chosen version, and the one that was pinned before it, which a change that fails leaves running. */
+  fijadas: { leer(): (string | null | undefined)[]; guardar(version: string, anterior: string): void };
   reloj: Reloj;
 }
 
@@ -35,7 +36,7 @@ const PAUSA_ANTES_DE_SALIR_MS = 1500;
 
 export type Actualizador = ReturnType<typeof crearActualizador>;
 
-export function crearActualizador({ versionActual, programa, credenciales, fijada, reloj }: Dependencias) {
+export function crearActualizador({ versionActual, programa, credenciales, fijadas, reloj }: Dependencias) {
   const enReposo: Estado = { fase: 'inactivo', versionActual, versionNueva: null, progreso: 0, error: null };
   const oyentes = new Set<Oyente>();
   const cierre = new AbortController();
@@ -114,12 +115,12 @@ export function crearActualizador({ versionActual, programa, credenciales, fijad
   async function lanzar({ version, ruta }: { version: string; ruta: string }, fija: string): Promise<void> {
     cierre.signal.throwIfAborted();
     const instalado = exigirPrograma();
-    const anterior = fijada.leer() ?? '';
+    const anterior = versionFijada() ?? '';
     anotarIntento(instalado.descargas, version);
-    fijada.guardar(fija);
+    fijadas.guardar(fija, anterior);
     await instalado.lanzar(ruta).catch((error) => {
       console.error('[actualizaciones] el instalador no arranca:', mensajeDe(error));
-      fijada.guardar(anterior);
+      fijadas.guardar(anterior, '');
       throw new Error(`No se pudo abrir el instalador de la versión ${version}.`);
     });
     reloj.programar(PAUSA_ANTES_DE_SALIR_MS, instalado.salir);
@@ -132,7 +133,7 @@ export function crearActualizador({ versionActual, programa, credenciales, fijad
     descargar(publicada, { carpeta: exigirPrograma().descargas, reloj, corte, alAvanzar });
 
   /** A pin counts only for the version that runs. */
-  const versionFijada = () => (fijada.leer() === versionActual ? versionActual : null);
+  const versionFijada = () => (fijadas.leer().includes(versionActual) ? versionActual : null);
 
   function impedimento(): string | null {
     if (!programa) return SIN_INSTALAR;
@@ -169,7 +170,7 @@ export function crearActualizador({ versionActual, programa, credenciales, fijad
     publicadas,
     cambiarA,
     versionFijada,
-    desfijar: () => fijada.guardar(''),
+    desfijar: () => fijadas.guardar('', ''),
     intentoFallido: () => (programa ? intentoFallido(programa.descargas, versionActual) : null),
     olvidarIntento: () => (programa ? olvidarIntento(programa.descargas) : undefined),
     detener(): void {

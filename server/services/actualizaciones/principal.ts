@@ -17,7 +17,7 @@ import { crearPuerta, noSePudo } from './puerta.ts';
 import { crearVersiones } from './versiones.ts';
 
 export const CLAVE_SERVIDOR = 'actualizaciones_url';
-const CLAVE_FIJADA = 'version_fijada';
+const CLAVES_FIJADAS = ['version_fijada', 'version_fijada_antes'] as const;
 /** It outlasts the 90 s after which a download that has stopped is told as a failure. */
 const TOPE_PUERTA_MS = 120_000;
 
@@ -49,9 +49,11 @@ export function crearActualizaciones({
   const actualizador = crearActualizador({
     ...equipo,
     credenciales: () => ({ ...credencialesDe(db), url }),
-    fijada: {
-      leer: () => ajuste(db, CLAVE_FIJADA),
-      guardar: (version) => setConfig(db, CLAVE_FIJADA, version),
+    fijadas: {
+      leer: () => CLAVES_FIJADAS.map((clave) => ajuste(db, clave)),
+      guardar: (...versiones) => {
+        for (const [i, clave] of CLAVES_FIJADAS.entries()) setConfig(db, clave, versiones[i] ?? '');
+      },
     },
   });
   let ultimaComprobacion: string | null = null;

@@ -27,7 +27,10 @@ export function crearPuerta({
 }) {
   const { versionActual } = actualizador;
   const instalacion = crearAlarma(reloj);
-  const toca = () => aplica() && !process.env.TAVOL_SIN_ACTUALIZAR && !actualizador.impedimento();
+  /** A pinned version looks for no other, but has this to tell. */
+  const cambioFallido = () => actualizador.versionFijada() && actualizador.intentoFallido();
+  const toca = () =>
+    aplica() && !process.env.TAVOL_SIN_ACTUALIZAR && (!actualizador.impedimento() || cambioFallido());
   let paso: Paso = { fase: toca() ? 'inactivo' : 'no_aplica', versionNueva: null, progreso: 0, error: null };
   let fallida: string | null = null;
 
@@ -35,6 +38,7 @@ export function crearPuerta({
     if (paso.fase !== 'inactivo') return;
     if (!toca()) return poner({ fase: 'no_aplica' });
     fallida = actualizador.intentoFallido();
+    if (fallida && actualizador.versionFijada()) return contarUnaVez(fallida);
     reloj.programar(topeMs, vencer);
     poner({ fase: 'comprobando' });
     await actualizador.comprobar();
@@ -47,10 +51,8 @@ export function crearPuerta({
     // A release that does not install would otherwise restart the till for ever.
     if (fallida && versionNueva === fallida) omitir(noSePudo(fallida), fallida);
     // It was an older one, chosen by hand: nobody would install it again.
-    else if (fallida && fase === 'al_dia') {
-      omitir(noSePudo(fallida), fallida);
-      actualizador.olvidarIntento();
-    } else if (fase === 'error' || fase === 'inactivo') omitir(error);
+    else if (fallida && fase === 'al_dia') contarUnaVez(fallida);
+    else if (fase === 'error' || fase === 'inactivo') omitir(error);
     else if (fase !== 'lista') poner({ fase, versionNueva, progreso });
     else {
       poner({ fase: 'instalando', versionNueva, progreso });
@@ -58,6 +60,11 @@ export function crearPuerta({
         if (!(await actualizador.instalar())) omitir(noSePudo(versionNueva));
       });
     }
+  }
+
+  function contarUnaVez(version: string): void {
+    omitir(noSePudo(version), version);
+    actualizador.olvidarIntento();
   }
 
   /** The wait is over: only an installer that has already been started goes on. */
