@@ -81,10 +81,12 @@ async function construirPrograma(taller: string, node: string, version: string):
   writeFileSync(ajustes, JSON.stringify(sea));
   await ejecutar(process.execPath, ['--build-sea', ajustes], taller);
 
-  // As a program with windows, it opens no console.
-  const [CABECERA, SUBSISTEMA, CON_VENTANAS] = [0x3c, 0x5c, 2];
+  // As a program with windows, it opens no console. What is left of the runtime's signature would be a false one.
+  const [CABECERA, SUBSISTEMA, CON_VENTANAS, FIRMA, LARGO_FIRMA] = [0x3c, 0x5c, 2, 0xa8, 8];
   const programa = readFileSync(output);
-  programa.writeUInt16LE(CON_VENTANAS, programa.readUInt32LE(CABECERA) + SUBSISTEMA);
+  const cabecera = programa.readUInt32LE(CABECERA);
+  programa.writeUInt16LE(CON_VENTANAS, cabecera + SUBSISTEMA);
+  programa.fill(0, cabecera + FIRMA, cabecera + FIRMA + LARGO_FIRMA);
   writeFileSync(output, programa);
   return output;
 }
