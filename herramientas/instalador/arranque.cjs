@@ -19,10 +19,11 @@ arrancar().catch((error) => {
 Vuelve a instalarlo con su instalador: los datos no se tocan.
 
 Motivo: ${error.message}`;
-    spawnSync('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', AVISAR], {
+    // It hides its console itself: `windowsHide` may hide the message too.
+    const oculto = ['-NoProfile', '-NonInteractive', '-WindowStyle', 'Hidden'];
+    spawnSync('powershell.exe', [...oculto, '-Command', AVISAR], {
       env: { ...process.env, TAVOL_AVISO },
       stdio: 'ignore',
-      windowsHide: true,
     });
   }
   process.exit(1);

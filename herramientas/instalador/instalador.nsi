@@ -22,9 +22,12 @@ UninstPage instfiles
 !define CARPETA "$INSTDIR\versiones\${VERSION}"
 !define NUEVO "$INSTDIR\Tavol-nuevo.exe"
 !define REGISTRO "Software\Microsoft\Windows\CurrentVersion\Uninstall\Tavol"
+!define MENSAJE "#32770"
 !define WM_CLOSE 0x10
 !define YA_EXISTE 183
 !define REEMPLAZAR_Y_VOLCAR 9
+!define ESTE_PROCESO -1
+!define TOPE_MS 600000
 
 !macro Empezar
   StrCpy $INSTDIR "$LOCALAPPDATA\Programs\Tavol"
@@ -36,15 +39,21 @@ UninstPage instfiles
   ${EndIf}
 !macroend
 
+!macro PedirCierre CLASE
+  FindWindow $2 "${CLASE}" "Tavol"
+  ${If} $2 P<> 0
+    System::Call 'user32::PostMessageW(p r2, i ${WM_CLOSE}, p 0, p 0)'
+  ${EndIf}
+!macroend
+
 ; Asks the program to close until TERMINADO sets $0, for a minute: its closing copy may take half of it.
+; One that could not start is only a message, and runs until that is closed.
 !macro CerrarHasta TERMINADO
   ${For} $1 1 240
     !insertmacro ${TERMINADO}
     ${IfThen} $0 <> 0 ${|} ${Break} ${|}
-    FindWindow $2 "STATIC" "Tavol"
-    ${If} $2 P<> 0
-      System::Call 'user32::PostMessageW(p r2, i ${WM_CLOSE}, p 0, p 0)'
-    ${EndIf}
+    !insertmacro PedirCierre "STATIC"
+    !insertmacro PedirCierre "${MENSAJE}"
     Sleep 250
   ${Next}
 !macroend
@@ -67,8 +76,15 @@ UninstPage instfiles
   ${EndIf}
 !macroend
 
+; Whoever watches over an installer opens the till when it ends: one that hangs ends too, wherever it stands.
 Function .onInit
   !insertmacro Empezar
+  Call PedidoPorElPrograma
+  ${If} $0 <> 0
+    System::Call 'kernel32::GetModuleHandleW(w "kernel32.dll") p .r0'
+    System::Call 'kernel32::GetProcAddress(p r0, m "TerminateProcess") p .r0'
+    System::Call 'kernel32::CreateTimerQueueTimer(*p .r1, p 0, p r0, p ${ESTE_PROCESO}, i ${TOPE_MS}, i 0, i 0)'
+  ${EndIf}
 FunctionEnd
 
 Section

@@ -3,7 +3,12 @@ import assert from 'node:assert/strict';
 import { createReadStream, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as esperar } from 'node:timers/promises';
+import { openDatabase } from '../../server/db/connection.ts';
+import { CLAVE_SERVIDOR } from '../../server/services/actualizaciones/principal.ts';
 import { nombreDeInstalador } from '../../server/services/actualizaciones/publicadas.ts';
+import { noSePudo } from '../../server/services/actualizaciones/puerta.ts';
+import { setConfig } from '../../server/services/config/configService.ts';
+import { aplicarValoresDeFabrica } from '../../server/services/config/valoresDeFabrica.ts';
 import { abrirServidorSeguro } from '../../test/terceros/servidorSeguro.ts';
 import { entradaDe } from './construir.ts';
 import { CORTADA, NUEVA, PRIMERA, ROTA } from './versionesDePrueba.ts';
@@ -14,7 +19,7 @@ const CLIENTE = { nombre: 'Begoña Muñoz', telefono: '600112233' };
 
 const taller = process.argv[2] ?? '';
 const instalador = (version: string) => join(taller, nombreDeInstalador(version));
-const publicadas = [await entradaDe(PRIMERA, instalador(PRIMERA)), await entradaDe(NUEVA, instalador(NUEVA))];
+const publicadas = [await entradaDe(PRIMERA, instalador(PRIMERA))];
 const servidor = await abrirServidorSeguro(({ url = '' }, res) => {
   if (url === '/versiones.json') res.end(JSON.stringify(publicadas));
   else createReadStream(join(taller, url)).pipe(res);
@@ -27,25 +32,25 @@ const datos = join(windows.perfil, 'AppData/Local/Tavol');
 const marca = (version: string) => existsSync(join(programa, 'versiones', version, 'completa'));
 const abrir = () => windows.ejecutar(join(programa, 'Tavol.exe'));
 
+// The program reads where its versions are when it opens: left here before, it opens once less.
+const base = openDatabase(join(datos, 'pos.db'), aplicarValoresDeFabrica);
+setConfig(base, CLAVE_SERVIDOR, servidor.url);
+base.close();
+
 try {
   await paso('se instala y contesta', async () => {
     assert.equal(await windows.ejecutar(instalador(PRIMERA), '/S'), 0);
     void abrir();
-    await hasta('/health', { ok: true });
-    await hasta('/actualizaciones/arranque', { versionActual: PRIMERA, fase: 'omitida' });
+    await hasta('/actualizaciones/arranque', { versionActual: PRIMERA, fase: 'al_dia' });
     await api('/clientes', 'POST', CLIENTE);
-    await api('/config/actualizaciones_url', 'PUT', { valor: servidor.url });
   });
 
-  await paso('si le falta un archivo, no vuelve a abrirse sin decirlo', async () => {
-    rmSync(join(programa, 'versiones', PRIMERA, 'node_modules/koffi/build/koffi/win32_x64/koffi.node'));
-    assert.equal(await abrir(), 1);
-    assert.match(readFileSync(join(taller, 'aviso.txt'), 'utf16le'), /Vuelve a instalarlo/);
-  });
-
-  await paso('reinstalado se abre entero, se actualiza solo y conserva los datos', async () => {
-    assert.equal(await windows.ejecutar(instalador(PRIMERA), '/S', '/abrir'), 0);
+  await paso('un instalador que muere no deja la caja cerrada, y luego se actualiza sola', async () => {
+    await instalar(CORTADA);
+    publicadas.splice(-1, 1, await entradaDe(NUEVA, instalador(NUEVA)));
     await hasta('/actualizaciones/arranque', { versionActual: NUEVA, fase: 'al_dia' });
+    const fallos = (await api('/actualizaciones')) as { evento: string; detalle: string }[];
+    assert.ok(fallos.some(({ detalle }) => detalle === noSePudo(CORTADA)));
     await conservaLosDatos();
     assert.deepEqual([PRIMERA, NUEVA].filter(marca), [NUEVA]);
     // Whoever watched over the installer would open the program again after a person closed it.
@@ -53,7 +58,16 @@ try {
     assert.match(await (await fetch('http://127.0.0.1:4000/')).text(), /<script/);
   });
 
-  await paso('un instalador que muere a medias no deja la caja cerrada', () => fallaAlInstalar(CORTADA));
+  await paso('si le falta un archivo lo dice, y basta con reinstalar encima', async () => {
+    const archivo = join(programa, 'versiones', NUEVA, 'node_modules/koffi/build/koffi/win32_x64/koffi.node');
+    rmSync(archivo);
+    const sinArrancar = abrir();
+    const aviso = join(taller, 'aviso.txt');
+    await hastaQue('el aviso', () => /Vuelve a instalarlo/.test(readFileSync(aviso, 'utf16le')));
+    assert.equal(await windows.ejecutar(instalador(NUEVA), '/S'), 0);
+    assert.ok(existsSync(archivo));
+    assert.equal(await sinArrancar, 1);
+  });
 
   if (process.argv.includes('--a-fondo')) await aFondo();
 } catch (error) {
@@ -63,6 +77,9 @@ try {
 process.exit();
 
 async function aFondo(): Promise<void> {
+  void abrir();
+  await hasta('/actualizaciones/arranque', { versionActual: NUEVA, fase: 'al_dia' });
+
   await paso('una versión rota deja la que había', () => fallaAlInstalar(ROTA));
 
   await paso('un instalador que matan con el programa ya cerrado lo deja abierto otra vez', () =>
@@ -119,15 +136,23 @@ async function aFondo(): Promise<void> {
   });
 }
 
-/** The version that there was opens again by itself, says so, and does not try once more. */
-async function fallaAlInstalar(version: string, entretanto = async () => {}): Promise<void> {
+/** Publishes it, and has the program install it. */
+async function instalar(version: string): Promise<void> {
   publicadas.push(await entradaDe(version, instalador(version)));
   await api('/actualizaciones/comprobar', 'POST');
   await hasta('/actualizaciones/estado', { listaParaInstalar: true });
   assert.deepEqual(await api('/actualizaciones/instalar', 'POST'), { ok: true });
+}
+
+/** The version that there was opens again by itself, says so, and does not try once more. */
+async function fallaAlInstalar(version: string, entretanto = async () => {}): Promise<void> {
+  await instalar(version);
   await entretanto();
-  const error = `No se pudo instalar la versión ${version}.`;
-  await hasta('/actualizaciones/arranque', { versionActual: NUEVA, fase: 'omitida', error });
+  await hasta('/actualizaciones/arranque', {
+    versionActual: NUEVA,
+    fase: 'omitida',
+    error: noSePudo(version),
+  });
   publicadas.pop();
 }
 
