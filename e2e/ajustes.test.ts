@@ -218,6 +218,17 @@ test('what a section has not saved is not called saved, wherever it was left', a
   await leer('Guardado. Vale para el siguiente pedido.');
   await tocar('Guardar cambios');
   await leer('Configuración guardada.');
+
+  await pestana('Datos');
+  const nombre = pagina.getByLabel('Nombre del local');
+  const antes = await nombre.inputValue();
+  await nombre.fill('Bar Nuevo');
+  await tocar('Mesas');
+  await tocar('Seguir en Ajustes');
+  expect(await nombre.inputValue()).toBe('Bar Nuevo');
+  await nombre.fill(antes);
+  await tocar('Mesas');
+  await nombre.waitFor({ state: 'detached' });
 });
 
 test('a slider is moved on purpose, and what it says is stored or called unsaved', async () => {

@@ -15,6 +15,7 @@ import { PuertaSesion } from './components/sesion/PuertaSesion.tsx';
 import { ReservaDeTablero } from './screens/Cocina/tablero/ReservaDeTablero.ts';
 import { PANTALLAS, traerTablero } from './screens/pantallas.ts';
 import { dejarParaElSiguiente } from './screens/Venta/dejarParaElSiguiente.ts';
+import { sePuedeSalir } from './utils/salidaDePantalla.ts';
 import { usarSesion } from './utils/sesion/almacenSesion.ts';
 
 /** The board's code is fetched ahead, but only once the sale has had the machine to itself. */
@@ -37,7 +38,10 @@ export function AppShell() {
   useEffect(() => (usuario ? dejarParaElSiguiente : undefined), [usuario?.id]);
 
   /** The old screen stays until the new one's code is there: React would keep a blank one up for 300 ms. */
-  function irA(id: IdPantalla, mesa = '') {
+  async function irA(id: IdPantalla, mesa = '') {
+    const permiso = id === activeScreen || sePuedeSalir();
+    // Without anything to ask, the screen changes in the touch itself.
+    if (permiso !== true && !(await permiso)) return;
     startTransition(() => {
       ponerMesaInicial(mesa);
       elegir(id);

@@ -4,6 +4,8 @@ import { Boton } from '../../components/Boton.tsx';
 import { Pestanas } from '../../components/Pestanas.tsx';
 import { OPCIONES_APP } from '../../utils/ajustes/opcionesApp.ts';
 import { guardarLocal, leerLocal } from '../../utils/memoria.ts';
+import { preguntar } from '../../utils/preguntar.ts';
+import { usarSalida } from '../../utils/salidaDePantalla.ts';
 import { BuscadorAjustes } from './busqueda/BuscadorAjustes.tsx';
 import { anclaDeCampo, construirIndiceAjustes, type EntradaDeIndice } from './busqueda/indiceAjustes.ts';
 import { resaltarAjuste } from './busqueda/resaltarAjuste.ts';
@@ -12,7 +14,7 @@ import { CONFIG_GRUPOS } from './configSchema.ts';
 import { CuerpoDePestana } from './marco/CuerpoDePestana.tsx';
 import { usarAltura } from './marco/usarAltura.ts';
 import { PESTANAS_AJUSTES } from './pestanasAjustes.ts';
-import { bloqueSinGuardar, pestanasSinGuardar } from './piezas/BotonGuardar.tsx';
+import { bloqueSinGuardar, faltaPulsarGuardar, pestanasSinGuardar } from './piezas/BotonGuardar.tsx';
 import { acabarGuardadosPropios } from './piezas/guardadosPropios.ts';
 import { Mensajes } from './piezas/Mensajes.tsx';
 import { usarCampos } from './piezas/usarCampos.ts';
@@ -44,6 +46,16 @@ export function ConfigScreen() {
     const entrada = INDICE_AJUSTES.find((otra) => otra.ancla === ancla);
     if (entrada) saltar(entrada);
   }, [campos.rechazo]);
+
+  usarSalida(() => {
+    if (!campos.porGuardar && !faltaPulsarGuardar(marco.current)) return true;
+    return preguntar({
+      titulo: 'Hay ajustes sin guardar',
+      texto: 'Si sales ahora, se pierde lo que has escrito.',
+      seguir: 'Salir sin guardar',
+      volver: 'Seguir en Ajustes',
+    });
+  });
 
   function elegir(id: string) {
     ponerConservadas(pestanasSinGuardar(marco.current));

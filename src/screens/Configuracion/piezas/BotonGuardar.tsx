@@ -38,3 +38,7 @@ export function bloqueSinGuardar(dentroDe: HTMLElement | null) {
 
 /** The tabs that hold one. */
 export const pestanasSinGuardar = (dentroDe: HTMLElement | null) => marcasDe(dentroDe).map(pestanaDe);
+
+/** Whether a section waits for its button to be pressed. What saves itself goes along when the screen is left. */
+export const faltaPulsarGuardar = (dentroDe: HTMLElement | null): boolean =>
+  marcasDe(dentroDe).some((marca) => marca instanceof HTMLButtonElement);

@@ -85,6 +85,8 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
     valores,
     guardados,
     hayCambios,
+    /** What has been typed is not what is stored. */
+    porGuardar: Object.entries(editados).some(([clave, texto]) => texto !== (guardados[clave] ?? '')),
     /** The key whose value the last save was refused for. */
     rechazo,
     mensajes,
