@@ -38,10 +38,14 @@ test('a driver goes on shift with his float, takes a run out, is settled, and hi
   await ana.cobrar(1);
   await bloque(pagina, 'Entregados').getByText('Calle Mayor 1').waitFor();
   await paco.getByText(/En reparto · 1 en la calle · fuera 5\d min/).waitFor();
-  await ana.cobrarParte(2, 'tarjeta', { importe: 1700 });
+  await ana.lograr('PATCH', '/api/pedidos/2/estado', { estado: 'entregado' });
 
   await boton(paco, 'Fuera de turno').press('Enter');
   const cierre = pagina.getByRole('dialog');
+  const olvidado = cierre.getByText('Hay 1 pedido entregado sin cobrar');
+  await olvidado.waitFor();
+  await ana.cobrarParte(2, 'tarjeta', { importe: 1700 });
+  await olvidado.waitFor({ state: 'detached' });
   await cierre.getByText('A entregar (fondo + efectivo): 78,50').waitFor();
   await ana.lograr('POST', '/api/caja/movimientos', { tipo: 'entrada', importe: 7500, repartidor_id });
   await cierre.getByText('Le falta entregar: 3,50').waitFor();

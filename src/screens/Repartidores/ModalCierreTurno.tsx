@@ -1,6 +1,7 @@
 import { Lock, Printer } from 'lucide-react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
+import { pluralizar } from '../../../comun/textos.ts';
 import type { LiquidacionDeTurno, PedidoLiquidado, Repartidor } from '../../../comun/tipos/reparto.ts';
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
@@ -17,6 +18,8 @@ import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { usarAccion } from '../../utils/usarAccion.ts';
 import estilos from './ModalCierreTurno.module.css';
 
+const SIN_COBRAR = 'Sin cobrar';
+
 function textoCobro(pedido: PedidoLiquidado): string {
   const { total, estimado, efectivo, a_entregar = total, metodo_pago } = pedido;
   if (efectivo) {
@@ -24,7 +27,7 @@ function textoCobro(pedido: PedidoLiquidado): string {
     return estimado ? `${cuanto} (aún en reparto)` : cuanto;
   }
   if (metodo_pago === 'efectivo') return 'Cobrado en caja';
-  return metodo_pago === 'tarjeta' ? 'Tarjeta' : 'Sin cobrar';
+  return metodo_pago === 'tarjeta' ? 'Tarjeta' : SIN_COBRAR;
 }
 
 const COLUMNAS: readonly Columna<PedidoLiquidado>[] = [
@@ -100,9 +103,22 @@ export function ModalCierreTurno({ repartidor: { id, nombre }, onClose, onCerrad
       </div>
       <div className={estilos.cuentas}>
         {error && <Banda tipo="mal">{error}</Banda>}
+        {datos && <SinCobrar {...datos} />}
         {datos && <Cuentas {...datos} />}
       </div>
     </Modal>
+  );
+}
+
+/** What he has delivered and nobody has charged counts in no sum: its cash would be missed by no one. */
+function SinCobrar({ pedidos }: LiquidacionDeTurno) {
+  const olvidados = pedidos.filter((pedido) => textoCobro(pedido) === SIN_COBRAR);
+  if (olvidados.length === 0) return null;
+  return (
+    <Banda tipo="ojo">
+      Hay {pluralizar(olvidados.length, 'pedido entregado', 'pedidos entregados')} sin cobrar. Si trae ese
+      dinero, cóbralo en su pedido antes de cerrar el turno.
+    </Banda>
   );
 }
 
