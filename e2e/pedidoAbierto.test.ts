@@ -147,6 +147,7 @@ test('a paid order can only shrink, and says why', async () => {
   expect(await Promise.all(cerrados.map((uno) => uno.isDisabled()))).toEqual([true, true, true]);
   await boton(linea('Hamburguesa'), 'Quitar uno').click();
   await dialogo().getByText('8,50 €', { exact: true }).first().waitFor();
+  await dialogo().getByText('Devuelve 8,50 € al cliente').waitFor();
   await expect.poll(async () => (await guardado()).total).toBe(850);
 });
 

@@ -321,9 +321,13 @@ async function eliminar(pedido: PedidoListado, { onClose }: Medios): Promise<voi
     pedido.cobrado > 0
       ? `Lleva ${formatoEuros(pedido.cobrado)} cobrados: se borrarán también esos cobros. `
       : '';
+  const { factura } = pedido;
+  const vigente = factura?.propia
+    ? `Su factura ${factura.referencia_externa} sigue en vigor: anúlala en «Facturas». `
+    : '';
   const seguro = await preguntar({
     titulo: `¿Eliminar el pedido nº ${numeroDePedido(pedido)} entero?`,
-    texto: `${cobros}Esto no se puede deshacer.`,
+    texto: `${cobros}${vigente}Esto no se puede deshacer.`,
     seguir: 'Eliminar',
   });
   if (!seguro) return;

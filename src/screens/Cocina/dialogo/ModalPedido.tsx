@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { formatoEuros } from '../../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
@@ -54,10 +55,16 @@ export function ModalPedido({
   onAbrirCaja,
   ...reparto
 }: PropsDeModal) {
-  const cambios = usarCambios(onCambiado);
-  const { ocupado, ejecutar } = cambios;
   const [subdialogo, abrir] = useState<Subdialogo | null>(null);
   const [resultado, ponerResultado] = useState<Resultado | null>(null);
+  const pagado = pedido.estado_pago === 'pagado';
+  /** Taken off a paid order since the dialog opened. Only a till that is still open expects that much less. */
+  const [devolucion, ponerDevolucion] = useState(0);
+  const cambios = usarCambios((cambiado) => {
+    ponerDevolucion((antes) => (pagado ? antes + pedido.total - cambiado.total : 0));
+    onCambiado(cambiado);
+  });
+  const { ocupado, ejecutar } = cambios;
   const deAvisador = usarAvisadorDePedido(pedido);
   const { avisadores, conAvisador, pregunta } = deAvisador;
   const medios: Medios = { onCambiado, onClose, onAbrirCaja, abrir, avisar: ponerResultado, conAvisador };
@@ -123,6 +130,13 @@ export function ModalPedido({
               <LineasDePedido {...bloque} />
             </fieldset>
           </div>
+          {/* Above the lines it would push the one that the next touch is meant for. */}
+          {pagado && devolucion > 0 && (
+            <Banda tipo="ojo">
+              Devuelve {formatoEuros(devolucion)} al cliente. Si la caja de esa venta ya está cerrada,
+              apúntalo en «Caja» como salida.
+            </Banda>
+          )}
           {impedimento ? (
             <p>{impedimento} para cambiar el pedido.</p>
           ) : (
