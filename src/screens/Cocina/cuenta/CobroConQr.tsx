@@ -71,7 +71,8 @@ export function CobroConQr(props: PropsDeCobroConQr) {
   return (
     <div className={estilos.qr}>
       <p>
-        {parte.comensal && `${parte.comensal}: `}escanea el QR para pagar <b>{importe}</b> con tarjeta
+        {parte.comensal ? `${parte.comensal}: escanea` : 'Escanea'} el QR para pagar <b>{importe}</b> con
+        tarjeta
       </p>
       <img src={qr.qrDataUrl} width={240} height={240} alt={`QR para pagar ${importe}`} />
       <p className={estilos.espera}>
