@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { formatoEuros } from '../../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import { pluralizar } from '../../../../comun/textos.ts';
+import { etiquetaFormaPago } from '../../../../comun/textosFactura.ts';
 import type { ClaseDeApunte, PedidoCobrado, ResumenDeDias } from '../../../../comun/tipos/caja.ts';
 import { TODAS } from '../../../../comun/tipos/equipo.ts';
 import { DESTINOS_DE_PEDIDO } from '../../../../comun/tipos/pedido.ts';
@@ -235,7 +236,8 @@ const columnasDePedidos = (deUnaCaja: boolean): Columna<PedidoCobrado>[] => [
   {
     id: 'metodo',
     titulo: 'Método',
-    celda: ({ metodo_pago }) => (metodo_pago === 'tarjeta' ? 'Tarjeta' : 'Efectivo'),
+    celda: ({ metodo_pago, importe_efectivo, importe_tarjeta }) =>
+      etiquetaFormaPago(importe_efectivo && importe_tarjeta ? 'mixto' : (metodo_pago ?? 'efectivo')),
   },
   { id: 'repartidor', titulo: 'Repartidor', celda: ({ repartidor_nombre }) => repartidor_nombre || '—' },
   { id: 'donde', titulo: 'Cobrado en', celda: ({ cobrado_en }) => cobrado_en || '—' },
