@@ -1,15 +1,17 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { amueblarCarta } from '../test/elenco/carta.ts';
 import { activarUsuarios, contratar, PIN } from '../test/elenco/personal.ts';
+import type { Persona } from '../test/elenco/restaurante.ts';
 import { boton } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;
+let eva: Persona;
 
 beforeAll(async () => {
   local = await abrirLocal();
   amueblarCarta(local.db);
-  const eva = await activarUsuarios(local, 'Eva');
+  eva = await activarUsuarios(local, 'Eva');
   await contratar(local, eva, 'Ana', 'caja');
   await contratar(local, eva, 'Chema', 'cocina');
   await eva.lograr('POST', '/api/supervisores/supervisor', { pin: '1111' });
@@ -107,4 +109,17 @@ test('the letters open whole where the keypad was dragged, and have what an addr
   for (const tecla of ['Números y símbolos', '_', 'Intro'])
     await teclado.getByRole('button', { name: tecla, exact: true }).tap();
   expect(await concepto.inputValue()).toBe('_');
+});
+
+test('a tile that news moves under the finger, but not from under it, still takes the touch', async () => {
+  const pagina = await local.abrirVentana();
+  const tesela = boton(pagina, /^Ana/);
+  await tesela.waitFor();
+  const { x = 0, y = 0, height = 0 } = (await tesela.boundingBox()) ?? {};
+  await pagina.mouse.move(x + 20, y + height / 2);
+  await pagina.mouse.down();
+  await contratar(local, eva, 'Zoe', 'caja');
+  await boton(pagina, /^Zoe/).waitFor();
+  await pagina.mouse.up();
+  await pagina.getByText('Hola, Ana').waitFor();
 });

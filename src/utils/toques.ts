@@ -115,6 +115,8 @@ export function cubrirLoMovido(): void {
   let sitios = new Map<Element, DOMRect>();
   let enSusManos = false;
   let cita = 0;
+  /** Where the finger is down, until its click. */
+  let pulsando: { x: number; y: number; tocado: Element | undefined } | undefined;
 
   /** What is scrolled too far off to be drawn stays out: asking for its place would lay it out. */
   const medir = () => {
@@ -143,6 +145,24 @@ export function cubrirLoMovido(): void {
   };
   for (const gesto of ['pointerdown', 'pointerup', 'click', 'keydown', 'input'])
     document.addEventListener(gesto, alActuar, { capture: true, passive: true });
+  document.addEventListener(
+    'pointerdown',
+    ({ clientX: x, clientY: y }) => {
+      pulsando = { x, y, tocado: queHay(x, y, CONTROL) };
+    },
+    { capture: true, passive: true },
+  );
+  const alSoltar = () => {
+    pulsando = undefined;
+  };
+  for (const fin of ['click', 'pointercancel'])
+    document.addEventListener(fin, alSoltar, { capture: true, passive: true });
+  /** It has moved, but not from under the finger that presses it: covered, it would lose its click. */
+  const siguePulsado = (control: Element): boolean =>
+    pulsando?.tocado !== undefined &&
+    control.contains(pulsando.tocado) &&
+    pulsando.tocado === queHay(pulsando.x, pulsando.y, CONTROL);
+
   // What has been scrolled stands where the user brought it.
   document.addEventListener('scroll', () => sitios.clear(), { capture: true, passive: true });
   document.addEventListener('scrollend', medirLuego, { capture: true, passive: true });
@@ -154,7 +174,9 @@ export function cubrirLoMovido(): void {
     medir();
     const tapados = [...sitios].flatMap(([control, ahora]) => {
       const anterior = antes.get(control);
-      return anterior && seHaMovido(anterior, ahora) && estaALaVista(control, ahora) ? [anterior, ahora] : [];
+      const tapar =
+        anterior && seHaMovido(anterior, ahora) && estaALaVista(control, ahora) && !siguePulsado(control);
+      return tapar ? [anterior, ahora] : [];
     });
     if (!tapados.length) return;
     // Just those places: what stands between them has not moved, and goes on taking touches.
