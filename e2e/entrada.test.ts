@@ -113,10 +113,7 @@ test('the letters open whole where the keypad was dragged, and have what an addr
 
 test('a tile that news moves under the finger, but not from under it, still takes the touch', async () => {
   const pagina = await local.abrirVentana();
-  const tesela = boton(pagina, /^Ana/);
-  await tesela.waitFor();
-  const { x = 0, y = 0, height = 0 } = (await tesela.boundingBox()) ?? {};
-  await pagina.mouse.move(x + 20, y + height / 2);
+  await boton(pagina, /^Ana/).hover({ position: { x: 20, y: 50 } });
   await pagina.mouse.down();
   await contratar(local, eva, 'Zoe', 'caja');
   await boton(pagina, /^Zoe/).waitFor();
