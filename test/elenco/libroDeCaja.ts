@@ -65,7 +65,11 @@ export class Libro {
     for (const parte of venta.partes) {
       const reembolsado = Math.min(parte.reembolsado, total);
       const resto = parte.importe - total;
-      if (!parte.contada) {
+      if (parte.contada) {
+        if (parte.metodo === 'efectivo') {
+          this.cajon(parte.caja).efectivo -= Math.min(resto, parte.importe - parte.reembolsado);
+        }
+      } else {
         this.cajon(parte.caja)[parte.metodo] -=
           parte.metodo === 'tarjeta' ? resto : resto - (parte.reembolsado - reembolsado);
       }

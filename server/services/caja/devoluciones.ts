@@ -4,7 +4,12 @@ import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import type { EstadoPago, EstadoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { cajaBase } from '../equipos/equiposService.ts';
-import { apuntarDevolucion, apuntarYaDevuelto, eliminarMovimiento } from './movimientosCaja.ts';
+import {
+  apuntarDevolucion,
+  apuntarRebaja,
+  apuntarYaDevuelto,
+  eliminarMovimiento,
+} from './movimientosCaja.ts';
 import { lectorDeContados } from './periodosCaja.ts';
 
 /** For an invoice that is being cancelled. The cash leaves the base till. */
@@ -58,15 +63,23 @@ export function reponerEfectivo(db: Base, pedidoId: number): void {
 
 /** For work that may lower what an order that stands has paid. */
 export function conDevolucionesAlDia(db: Base, pedidoId: number, trabajo: () => void): void {
-  const sinContar = () => leerEfectivo(db, [pedidoId]).filter(({ contado }) => !contado);
-  const antes = sinContar();
+  const antes = leerEfectivo(db, [pedidoId]);
   trabajo();
-  const despues = sinContar();
-  const retirado = [...new Set(antes.map(({ caja }) => caja))].map((caja) => {
-    const enCaja = (pagos: Pago[]) => sumar(pagos.filter((pago) => pago.caja === caja));
-    return { caja, efectivo: enCaja(antes) - enCaja(despues) };
-  });
-  descontar(db, pedidoId, retirado, sumar(leerEfectivo(db, [pedidoId])));
+  const despues = leerEfectivo(db, [pedidoId]);
+  const retirado = (contado: boolean): EnCaja[] =>
+    [...new Set(antes.map(({ caja }) => caja))].map((caja) => {
+      const enCaja = (pagos: Pago[]) =>
+        sumar(pagos.filter((pago) => pago.caja === caja && pago.contado === contado));
+      return { caja, efectivo: enCaja(antes) - enCaja(despues) };
+    });
+  // The sums of a till that is closed stay: what it gives back now leaves it as an exit.
+  let porDevolver = sumar(antes) - entregadoA(leerMovimientos(db, pedidoId));
+  for (const { caja, efectivo } of retirado(true)) {
+    const importe = Math.min(porDevolver, efectivo);
+    apuntarRebaja(db, pedidoId, importe, caja);
+    porDevolver -= Math.max(0, importe);
+  }
+  descontar(db, pedidoId, retirado(false), sumar(despues));
 }
 
 interface EnCaja {
@@ -94,11 +107,7 @@ interface Movimiento {
  */
 function descontar(db: Base, pedidoId: number, retirado: readonly EnCaja[], queda: number): number {
   const movimientos = leerMovimientos(db, pedidoId);
-  const entregado = movimientos.reduce(
-    (suma, { tipo, importe }) => suma + (tipo === 'salida' ? importe : -importe),
-    0,
-  );
-  const deMas = Math.max(0, entregado - queda);
+  const deMas = Math.max(0, entregadoA(movimientos) - queda);
   let falta = deMas;
   for (const { caja, efectivo } of retirado) {
     const importe = Math.min(falta, efectivo);
@@ -134,6 +143,10 @@ const leerMovimientos = (db: Base, pedidoId: number): Movimiento[] =>
   db.sql.all<Movimiento>`SELECT s.id, s.tipo, s.importe, s.caja, s.cierre_id
     FROM fact_facturas f JOIN salidas_caja s ON s.factura_id = f.id
     WHERE f.pedido_id = ${pedidoId} AND s.factura_id IS NOT NULL ORDER BY s.id`;
+
+/** What the customer has got back for the cancelled invoices of the order. */
+const entregadoA = (movimientos: readonly Movimiento[]): number =>
+  movimientos.reduce((suma, { tipo, importe }) => suma + (tipo === 'salida' ? importe : -importe), 0);
 
 /** What the customer got back when the sale was undone, cancelled or deleted: from now on, for this invoice. */
 function yaDevuelto(db: Base, { id, total, pedido_id }: FilaFactura): number {

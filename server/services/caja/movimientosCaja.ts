@@ -97,6 +97,14 @@ export function apuntarDevolucion(
     VALUES (${`Devolución factura ${numero_texto}`}, ${importe}, ${nota}, ${caja}, ${id}, ${trasCierre(db, caja)})`;
 }
 
+/** For what is taken off a paid order whose cash a close-out has already counted. */
+export function apuntarRebaja(db: Base, pedidoId: number, importe: number, caja: string): void {
+  if (importe <= 0) return;
+  db.sql.run`INSERT INTO salidas_caja (concepto, importe, caja, tras_cierre)
+    SELECT 'Devolución del pedido ' || coalesce(numero_dia, id) || ', ya cobrado', ${importe}, ${caja},
+      ${trasCierre(db, caja)} FROM pedidos WHERE id = ${pedidoId}`;
+}
+
 /** A till keeps the cash of a sale that is undone: the customer had got his from another one. */
 export function apuntarYaDevuelto(db: Base, pedidoId: number, importe: number, caja: string): void {
   if (importe <= 0) return;

@@ -133,8 +133,7 @@ export function ModalPedido({
           {/* Above the lines it would push the one that the next touch is meant for. */}
           {pagado && devolucion > 0 && (
             <Banda tipo="ojo">
-              Devuelve {formatoEuros(devolucion)} al cliente. Si la caja de esa venta ya está cerrada,
-              apúntalo en «Caja» como salida.
+              Devuelve {formatoEuros(devolucion)} al cliente. La caja ya lo tiene en cuenta.
             </Banda>
           )}
           {impedimento ? (
