@@ -54,7 +54,7 @@ test('the link is set up, one web order is accepted and another rejected, and it
   await tablero.getByLabel('Motivo (lo verá el cliente').fill('Sin repartidores');
   await boton(tablero, 'Rechazar pedido').click();
   await boton(tablero, 'Pedido 2').waitFor({ state: 'detached' });
-  await tablero.getByRole('dialog').waitFor({ state: 'detached' });
+  await expect.poll(() => tablero.getByRole('dialog').count()).toBe(0);
 
   await boton(seccion, 'Subir carta ahora').click();
   await seccion.getByText('Carta subida: 4 productos en 3 categorías.').waitFor();

@@ -51,14 +51,14 @@ test('a tablet is paired in the settings and follows a sale up to the thanks', a
   await tocar(tpv, 'Efectivo');
   await tpv.getByLabel('Dinero entregado por el cliente').fill('10');
   await seLee(tablet).toContain('TOTAL 4,00 € Entregado 10,00 € Cambio 6,00 €');
-  await tocar(tpv, 'Cobrar');
-  await seLee(tablet).toBe('¡Gracias! Cambio 6,00 €');
   // The thanks outlasts the sale that was paid: the next one that the till sends is the empty one.
   const vaciada = tpv.waitForResponse((respuesta) =>
     Boolean(respuesta.request().postData()?.includes('"lineas":[]')),
   );
-  await tocar(tpv, 'Cerrar');
+  await tocar(tpv, 'Cobrar');
+  await seLee(tablet).toBe('¡Gracias! Cambio 6,00 €');
   expect(await (await vaciada).json()).toMatchObject({ fase: 'gracias' });
+  await tocar(tpv, 'Cerrar');
 
   await tocar(ajustes, 'Hecho');
   await tocar(ajustes, 'Desemparejar Pantalla');
