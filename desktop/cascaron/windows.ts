@@ -96,6 +96,7 @@ export function oirAWindows(oyente: { alTerminarSesion(): void; alPedirCierre():
 // ---- The foreground
 
 const ventanaDelante = user32.func('void *__stdcall GetForegroundWindow()');
+const noResponde = user32.func('int __stdcall IsHungAppWindow(void *)');
 const hiloDeVentana = user32.func('uint32 __stdcall GetWindowThreadProcessId(void *, void *)');
 const hiloPropio = kernel32.func('uint32 __stdcall GetCurrentThreadId()');
 const unirEntrada = user32.func('bool __stdcall AttachThreadInput(uint32, uint32, bool)');
@@ -108,7 +109,10 @@ const dejarPonerseDelante = user32.func('bool __stdcall AllowSetForegroundWindow
  */
 export function cederPrimerPlano(): void {
   const CUALQUIERA = 0xffffffff;
-  const [propio, ajeno] = [hiloPropio(), hiloDeVentana(ventanaDelante(), null)];
+  const delante = ventanaDelante();
+  // It would hold this thread too, and with it the server.
+  if (noResponde(delante)) return;
+  const [propio, ajeno] = [hiloPropio(), hiloDeVentana(delante, null)];
   const unidos = unirEntrada(propio, ajeno, true);
   ponerDelante(ventana);
   dejarPonerseDelante(CUALQUIERA);

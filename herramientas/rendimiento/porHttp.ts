@@ -27,9 +27,9 @@ const TRABAJOS_LARGOS = [
 
 /** What a screen asks for when it shows a year. */
 const LISTAS_LARGAS = [
-  ['el historial', `/api/historial?limite=300&${ANIO}`],
-  ['las aperturas del cajón', `/api/caja/movimientos?tipo=apertura&caja=todas&limite=300&${ANIO}`],
-  ['el resumen de caja', `/api/caja/resumen?limite=300&${ANIO}`],
+  ['del historial', `/api/historial?limite=300&${ANIO}`],
+  ['de las aperturas del cajón', `/api/caja/movimientos?tipo=apertura&caja=todas&limite=300&${ANIO}`],
+  ['del resumen de caja', `/api/caja/resumen?limite=300&${ANIO}`],
 ] as const;
 
 /** `carpeta` holds the base, `pos.db`. */
@@ -61,7 +61,7 @@ export async function medirPorLaRed(carpeta: string, pedido: NuevoPedido): Promi
       await mayorEspera();
       const { ms, bytes } = await pedir(url + ruta);
       const espera = await mayorEspera();
-      decir(`Un año de ${que}`, 1000, [ms]);
+      decir(`Un año ${que}`, 1000, [ms]);
       decir('  lo que se envía', 2, [bytes / 1e6], 'MB');
       decir('  la mayor espera del bucle', 50, [espera]);
     }
