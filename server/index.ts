@@ -54,18 +54,6 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
     maxHttpBufferSize: 20_000,
     allowRequest: (req, responder) => responder(null, !esPaginaAjena(req)),
   });
-  io.engine.on('connection', (conexion) => {
-    let entradas = 0;
-    conexion.on('data', (datos: unknown) => {
-      // A screen comes in once. Thousands of tries fit in one packet, and each would be judged.
-      if (String(datos).startsWith('0') && ++entradas > 1) conexion.close(true);
-    });
-    // Without this the rest of a packet that is too large would still be read.
-    conexion.on(
-      'close',
-      (motivo: string) => motivo === 'transport error' && conexion.transport.socket?.terminate(),
-    );
-  });
   const lector = crearLector(dbPath);
   const compartidos = { db, io, port, dataDir, uploadsDir, lector };
   const servidor: Servidor = { ...compartidos, app, opciones };

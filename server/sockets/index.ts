@@ -5,6 +5,7 @@ import { retirarDuplicados } from '../services/equipos/terminalesService.ts';
 import type { ServidorIo } from '../utils/io.ts';
 
 export function attachSockets(io: ServidorIo, db?: Base): void {
+  vigilarConexiones(io);
   const conectados = equiposConectados(io);
   io.on('connection', (socket) => {
     console.log('[socket] cliente conectado', socket.id);
@@ -21,6 +22,22 @@ export function attachSockets(io: ServidorIo, db?: Base): void {
       conectados.delete(equipo);
       io.emit('equipos:conexion', { equipo, conectado: false });
     });
+  });
+}
+
+/** Bounds the work that a stranger can cause before his token is seen. */
+function vigilarConexiones(io: ServidorIo): void {
+  io.engine.on('connection', (conexion) => {
+    let entradas = 0;
+    conexion.on('data', (datos: unknown) => {
+      // A screen comes in once. Thousands of tries fit in one packet, and each would be judged.
+      if (String(datos).startsWith('0') && ++entradas > 1) conexion.close(true);
+    });
+    // Without this the rest of a packet that is too large would still be read.
+    conexion.on(
+      'close',
+      (motivo: string) => motivo === 'transport error' && conexion.transport.socket?.terminate(),
+    );
   });
 }
 
