@@ -110,7 +110,7 @@ async function facturarFuera(db: Base, pedidoId: number, metodoPago: MetodoPago)
   const pedido = getPedidoCompleto(db, pedidoId);
   if (!proveedorConfigurado(db) || pedido?.estado_pago !== 'pagado' || pedido.estado === 'cancelado')
     return false;
-  const proveedor = registroDePedido(db, pedidoId) ? DirectAeatProvider : proveedorActivo(db);
+  const proveedor = proveedorDePedido(db, pedidoId);
   // A record can be looked for after a power cut; an invoice at the provider cannot.
   const duda = Number(proveedor !== DirectAeatProvider);
   const { changes } = db.sql.run`UPDATE facturas SET estado = 'pendiente', en_duda = ${duda}
