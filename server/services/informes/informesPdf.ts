@@ -7,6 +7,7 @@ import {
   formatearFechaHora,
   formatearValor,
 } from '../../../comun/formatoInformes.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import type { FilaDeInforme, Informe, TablaDeInforme } from '../../../comun/tipos/informe.ts';
 import { crearPdf, type DocumentoPdf, FUENTE } from '../../utils/pdf.ts';
 import { crearEscritorDeCeldas, type Hueco } from './celdasPdf.ts';
@@ -29,14 +30,8 @@ export const informeAPdf = (informe: Informe): Promise<Buffer> =>
       .fillColor('#555')
       .text(`${dias} · generado el ${formatearFechaHora(generado)}`);
     doc.fillColor('black').moveDown(0.6);
-    const parte = [filtros.tipo && TIPO_LABEL[filtros.tipo], filtros.caja && filtros.cajaNombre].filter(
-      Boolean,
-    );
-    if (parte.length)
-      doc
-        .font(FUENTE.negrita)
-        .text(`Solo ${parte.join(' · ')}`)
-        .moveDown(0.6);
+    const parte = conPuntos(filtros.tipo && TIPO_LABEL[filtros.tipo], filtros.caja && filtros.cajaNombre);
+    if (parte) doc.font(FUENTE.negrita).text(`Solo ${parte}`).moveDown(0.6);
     if (nota) doc.font(FUENTE.negrita).text(nota).moveDown(0.6);
     for (const { etiqueta, valor, tipo } of resumen) {
       doc.font(FUENTE.normal).text(`${etiqueta}: `, { continued: true });
