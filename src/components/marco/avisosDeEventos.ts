@@ -43,9 +43,9 @@ function agotados({ nuevos, quitados }: Eventos['gestion:agotados']) {
   ];
 }
 
-function cambiosSinImprimir({ numero_dia, pedido_id, errores, equipo }: AnadidoNoImpreso): AvisoDeEvento[] {
+function cambiosSinImprimir({ errores, equipo, ...pedido }: AnadidoNoImpreso): AvisoDeEvento[] {
   const sitios = errores.map(({ destino, error }) => `${destino} (${error})`).join(', ');
-  const texto = `Pedido ${numero_dia ?? pedido_id}: falta por imprimir en ${sitios}.`;
+  const texto = `Pedido ${numero(pedido)}: falta por imprimir en ${sitios}.`;
   // The bar's copy is only for its information: nothing waits for it.
   const marcado = errores.some(({ destino }) => destino !== BARRA);
   return [{ ...mal(marcado ? `${texto} Imprímelo desde su tarjeta en «Pedidos».` : texto, 30_000), equipo }];
