@@ -114,14 +114,10 @@ export function lineasDeRegistro(db: Base, { items }: PedidoCompleto): LineaPedi
 export function importesDe(db: Base, pedido: PedidoCompleto) {
   const lineas = lineasCobradas(pedido).map(({ iva_facturado, importe }) => ({
     iva_porcentaje: iva_facturado,
-    precio_unitario: importe,
-    cantidad: 1,
+    importe,
   }));
   // The schema wants one entry at least.
-  const grupos = calcularDesglosePorTipo(
-    lineas.length ? lineas : [{ precio_unitario: 0, cantidad: 0 }],
-    ivaLocal(db),
-  );
+  const grupos = calcularDesglosePorTipo(lineas.length ? lineas : [{ importe: 0 }], ivaLocal(db));
   if (grupos.length > MAX_TIPOS_DE_IVA || grupos.some(({ tipo }) => tipo < 0 || tipo > 999)) {
     throw fallo(
       'La AEAT no admite los tipos de IVA de este pedido: revisa el IVA en Ajustes y en los productos.',

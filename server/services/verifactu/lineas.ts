@@ -6,8 +6,8 @@ import type { Base } from '../../db/sqlite.ts';
 export interface LineaConIva {
   /** Absent when the product has no rate of its own. */
   iva_porcentaje?: number | null;
-  precio_unitario: number;
-  cantidad: number;
+  /** In cents, for all the units. */
+  importe: number;
 }
 
 /** The rates in order of appearance, with base and quota in cents and not rounded. */
@@ -16,9 +16,9 @@ export function calcularDesglosePorTipo(
   general: number,
 ): { tipo: number; base: number; cuota: number }[] {
   const totales = new Map<number, number>();
-  for (const { iva_porcentaje, precio_unitario, cantidad } of lineas) {
+  for (const { iva_porcentaje, importe } of lineas) {
     const tipo = iva_porcentaje ?? general;
-    totales.set(tipo, (totales.get(tipo) ?? 0) + precio_unitario * cantidad);
+    totales.set(tipo, (totales.get(tipo) ?? 0) + importe);
   }
   return [...totales].map(([tipo, total]) => {
     // In this order half a cent comes out exact, and so rounds up.

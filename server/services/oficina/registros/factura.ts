@@ -131,11 +131,7 @@ export function leerDelProveedor(db: Base, id: number) {
         WHERE pedido_id = f.pedido_id AND num_serie_factura = f.referencia_externa)`;
   if (!fila) return null;
   const lineas = lineasFacturadas(db, fila.pedido_id, fila.total);
-  const grupos = desglose(
-    db,
-    lineas.map(({ iva_porcentaje, importe }) => ({ iva_porcentaje, precio_unitario: importe, cantidad: 1 })),
-  );
-  return { ...fila, numero: fila.numero?.trim() || `Q-${id}`, lineas, grupos };
+  return { ...fila, numero: fila.numero?.trim() || `Q-${id}`, lineas, grupos: desglose(db, lineas) };
 }
 
 function delProveedor(db: Base, id: number): Registro | null {
