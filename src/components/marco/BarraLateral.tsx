@@ -16,6 +16,7 @@ import {
 } from 'lucide-react';
 import type { IdPantalla } from '../../../comun/tipos/sesion.ts';
 import { clases } from '../../utils/clases.ts';
+import { sePuedeSalir } from '../../utils/salidaDePantalla.ts';
 import { usarSesion } from '../../utils/sesion/almacenSesion.ts';
 import { salir } from '../../utils/sesion/salir.ts';
 import { etiquetaRol } from '../../utils/sesion/textosPersonal.ts';
@@ -71,7 +72,13 @@ export function BarraLateral({ activeScreen, onNavigate }: PropsDeBarra) {
       </div>
       <IndicadorOficina />
       {usuario && (
-        <Boton className={estilos.usuario} title="Cambiar de usuario" onClick={salir}>
+        <Boton
+          className={estilos.usuario}
+          title="Cambiar de usuario"
+          onClick={async () => {
+            if (await sePuedeSalir()) await salir();
+          }}
+        >
           <b>{usuario.nombre}</b>
           <span>{etiquetaRol(usuario.rol)} · Cambiar</span>
         </Boton>
