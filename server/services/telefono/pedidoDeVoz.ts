@@ -1,5 +1,6 @@
 // The one intake of both voice agents: it reads what they send and hands an order to its creation.
 import { MAX_PRECIO } from '../../../comun/dinero.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
@@ -64,17 +65,16 @@ function crearConItems(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada):
   const args = argumentosDe(cuerpo);
   const tipo = tipoDeAgente(args.tipo || args.modalidad);
   const lineas = leerLineas(args.items).map((linea) => resolverItem(db, linea, canal));
-  const notas = [
-    !args.direccion && extraerTexto(args.notas),
-    tiempoEstimado && `Tiempo estimado: ${tiempoEstimado} min`,
-  ];
   return createPedido(db, {
     ...corregirMenusDeVoz(db, lineas),
     tipo,
     mesa_numero: args.mesa_numero,
     cliente: { nombre: extraerTexto(args.nombre_cliente), telefono: telefonoDe(cuerpo, opciones) },
     total_agente: centimosDeVoz(args.precio_total, { min: -MAX_PRECIO, max: MAX_PRECIO }),
-    notas: notas.filter(Boolean).join(' · '),
+    notas: conPuntos(
+      !args.direccion && extraerTexto(args.notas),
+      tiempoEstimado ? `Tiempo estimado: ${tiempoEstimado} min` : null,
+    ),
     direccion: args.direccion,
     origen: 'retell',
     canal,

@@ -1,6 +1,7 @@
 // The own voice's order: one for each call, however often the engine repeats it. Refusals and warnings are
 // sentences for the voice model, which reads them to the caller.
 import { eurosTexto } from '../../../comun/dinero.ts';
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, esFalloDeRestriccion, transaccion } from '../../db/sqlite.ts';
 import { sinValor } from '../../utils/entradas.ts';
@@ -147,7 +148,7 @@ const respuestaDePedido = (
   aviso = '',
 ): RespuestaDePedido => ({
   pedido_id: String(id),
-  numero: String(numero_dia ?? id),
+  numero: String(numeroDePedido({ id, numero_dia })),
   total: total / 100,
   aviso,
   ...(minutos ? { tiempo_estimado: minutos, tiempo_texto: textoDeMinutos(minutos) } : {}),
