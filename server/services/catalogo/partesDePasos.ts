@@ -25,7 +25,7 @@ interface PartesDePasos {
   partes_elegidas: number[];
 }
 
-const SIN_EXTRAS: OpcionesDeProducto = { pasos: new Map(), soloExtra: new Map() };
+const SIN_OPCIONES: OpcionesDeProducto = { pasos: new Map(), soloExtra: new Map() };
 
 /** Reads the steps of all those products at once, for the function that it makes to tell the parts of each line. */
 export function crearPartesDePasos(
@@ -33,7 +33,7 @@ export function crearPartesDePasos(
   productoIds: readonly number[],
 ): (linea: LineaConNota) => PartesDePasos {
   const productos = leerOpciones(db, productoIds);
-  return (linea) => leerPartes(linea, productos.get(linea.producto_id ?? 0) ?? SIN_EXTRAS);
+  return (linea) => leerPartes(linea, productos.get(linea.producto_id ?? 0) ?? SIN_OPCIONES);
 }
 
 function leerOpciones(db: Base, productoIds: readonly number[]): Map<number, OpcionesDeProducto> {

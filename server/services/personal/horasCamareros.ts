@@ -67,12 +67,12 @@ export function resumen(
     porCamarero.set(turno.camarero_id, horas);
     horas.nombre = turno.nombre;
     horas.turnos++;
-    const hastaMs = turno.fin ? Date.parse(turno.fin) : ahora;
-    if (sinSalida(turno, hastaMs)) {
+    const finMs = turno.fin ? Date.parse(turno.fin) : ahora;
+    if (sinSalida(turno, finMs)) {
       horas.sin_salida++;
       continue;
     }
-    horas.minutos += minutosEntre(turno.inicio, hastaMs);
+    horas.minutos += minutosEntre(turno.inicio, finMs);
     if (!turno.siguiente) horas.en_curso = true;
   }
   const camareros = [...porCamarero.values()].sort((a, b) => compararNombres(a.nombre, b.nombre));
@@ -80,8 +80,8 @@ export function resumen(
 }
 
 /** Whoever is removed can no longer clock out. */
-const sinSalida = ({ siguiente, activo, inicio }: Turno, hastaMs: number): boolean =>
-  siguiente === 'entrada' || (!siguiente && !activo) || pasaDeTurno(inicio, hastaMs);
+const sinSalida = ({ siguiente, activo, inicio }: Turno, finMs: number): boolean =>
+  siguiente === 'entrada' || (!siguiente && !activo) || pasaDeTurno(inicio, finMs);
 
 /** Both ends included; without dates, today. */
 function limitesDeDias(
