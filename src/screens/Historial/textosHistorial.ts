@@ -1,5 +1,6 @@
 // What the history's cells say of an order.
 import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
+import { conPuntos } from '../../../comun/textos.ts';
 import {
   type EstadoPedido,
   ETIQUETAS_ORIGEN,
@@ -34,7 +35,7 @@ export const notasDeTipo = ({ evento, evento_nombre, origen, web }: FilaDeHistor
     .join('');
 
 export const clienteDePedido = ({ cliente }: FilaDeHistorial): string =>
-  unir([cliente?.nombre, cliente?.telefono], ' · ');
+  conPuntos(cliente?.nombre, cliente?.telefono);
 
 /** "2× Café, 1× Tostada (tomate)". What was ordered by phone stands in the note alone. */
 export const resumenProductosPedido = ({ items }: FilaDeHistorial): string =>
