@@ -2,6 +2,7 @@
 // of one that has taken over.
 import type { Base } from '../../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../../server/index.ts';
+import { hashToken } from '../../server/services/equipos/terminalesService.ts';
 import { type Busqueda, reencontrarPrincipal } from '../../server/services/red/busqueda.ts';
 import { type Contestacion, postJson, urlDeTerminal } from '../../server/services/red/peticiones.ts';
 import { esSuPrincipal } from '../../server/services/red/pruebas.ts';
@@ -9,7 +10,6 @@ import {
   crearVigilanteRelevo,
   type VigilanteRelevo,
 } from '../../server/services/red/relevo/relevoTerminal.ts';
-import { sha256De } from '../../server/utils/huella.ts';
 import { textoDe } from '../../server/utils/json.ts';
 import { type Reloj, relojDelSistema } from '../../server/utils/reloj.ts';
 import { intentar } from '../../server/utils/segundoPlano.ts';
@@ -61,7 +61,8 @@ export function crearRelevoEscritorio(contexto: Contexto, costuras: CosturasDelR
         reencontrarPrincipal({
           ...{ ...costuras, slaveId, actual, conocidas, propio: equipoPropio() },
           // Just updated, this terminal may have found no principal yet to give it the secret.
-          esElSuyo: (donde) => esSuPrincipal(fetchFn, donde, equipo.leerSecretoTerminal() || sha256De(token)),
+          esElSuyo: (donde) =>
+            esSuPrincipal(fetchFn, donde, equipo.leerSecretoTerminal() || hashToken(token)),
         }),
       async reconectar({ ip: ip_servidor, puerto }) {
         ajustes.guardar({ ip_servidor, puerto });

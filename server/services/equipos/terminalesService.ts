@@ -1,9 +1,10 @@
 // The principal's register of paired terminals. Rows are never deleted: a till is keyed on `t<id>` for ever.
-import { createHash, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import type { Terminal } from '../../../comun/tipos/terminal.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { fechaDeUtc, nowUtc } from '../../utils/fechas.ts';
+import { sha256De } from '../../utils/huella.ts';
 
 export interface FilaTerminal extends Terminal {
   token_hash: string;
@@ -25,7 +26,7 @@ export const generarToken = (): string => `trm_${randomBytes(32).toString('base6
 
 export const generarSecreto = (): string => randomBytes(32).toString('base64url');
 
-export const hashToken = (token: string): string => createHash('sha256').update(token).digest('hex');
+export const hashToken = (token: string): string => sha256De(token);
 
 export const detallar = (fila: FilaTerminal): Terminal => ({
   id: fila.id,
