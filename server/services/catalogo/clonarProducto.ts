@@ -1,12 +1,13 @@
 // A new product made out of an existing one: beside it, or in another menu.
 
-import { type CartaDeCanal, COLUMNAS_CARTA, esCarta, flagsNuevosDeCarta } from '../../../comun/cartas.ts';
+import { esCarta, flagsNuevosDeCarta } from '../../../comun/cartas.ts';
 import { esCategoriaDeSistema, esProductoDeSistema } from '../../../comun/filasDeSistema.ts';
 import { nombreDeCopia, sinMarcaDeCopia } from '../../../comun/nombres.ts';
 import type { Producto, ProductoCompleto, ProductoCopiado } from '../../../comun/tipos/producto.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { evaluarAuto } from '../stock/stockService.ts';
+import { ponerFamiliaEnCarta } from './familiasService.ts';
 import { leerProducto, productoCompleto } from './productoCompleto.ts';
 
 type Canales = Pick<
@@ -61,27 +62,6 @@ export function copiarProductoACarta(
     ponerFamiliaEnCarta(db, familia.id, elegida, [id]);
     return { id, nombre, producto: productoCompleto(db, id) as ProductoCompleto };
   });
-}
-
-/**
- * A product shows in a menu only when its family is in it too. Of a family that comes back to it, only those
- * products are on sale there: the others may still have the flag with which they left.
- */
-export function ponerFamiliaEnCarta(
-  db: Base,
-  familiaId: number,
-  carta: CartaDeCanal,
-  productoIds: readonly number[],
-): void {
-  const { fam, prod } = COLUMNAS_CARTA[carta];
-  const { changes: vuelve } = db
-    .prepare(`UPDATE categorias SET ${fam} = 1, updated_at = datetime('now') WHERE id = ? AND ${fam} = 0`)
-    .run(familiaId);
-  if (!vuelve) return;
-  db.prepare(
-    `UPDATE productos SET ${prod} = 0, updated_at = datetime('now') WHERE categoria_id = ? AND ${prod} = 1
-      AND id NOT IN (SELECT value FROM json_each(?))`,
-  ).run(familiaId, lista(productoIds));
 }
 
 function productoClonable(db: Base, productoId: number): Producto {

@@ -1,6 +1,7 @@
 // Families of the menu, with what they charge for extras.
+import { type CartaDeCanal, COLUMNAS_CARTA } from '../../../comun/cartas.ts';
 import type { Familia, FamiliaCompleta } from '../../../comun/tipos/familia.ts';
-import { type Base, transaccion } from '../../db/sqlite.ts';
+import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { bandera, type Cuerpo, ordenValido } from './camposDeProducto.ts';
 import { condicionFamiliaSql } from './canalesService.ts';
@@ -52,6 +53,27 @@ export function actualizarFamilia(db: Base, id: number, cuerpo: Cuerpo): Familia
       WHERE id = ${actual.id}`;
     return guardarExtras(db, actual.id, cuerpo);
   });
+}
+
+/**
+ * A product shows in a menu only when its family is in it too. Of a family that comes back to it, only those
+ * products are on sale there: the others may still have the flag with which they left.
+ */
+export function ponerFamiliaEnCarta(
+  db: Base,
+  familiaId: number,
+  carta: CartaDeCanal,
+  productoIds: readonly number[],
+): void {
+  const { fam, prod } = COLUMNAS_CARTA[carta];
+  const { changes: vuelve } = db
+    .prepare(`UPDATE categorias SET ${fam} = 1, updated_at = datetime('now') WHERE id = ? AND ${fam} = 0`)
+    .run(familiaId);
+  if (!vuelve) return;
+  db.prepare(
+    `UPDATE productos SET ${prod} = 0, updated_at = datetime('now') WHERE categoria_id = ? AND ${prod} = 1
+      AND id NOT IN (SELECT value FROM json_each(?))`,
+  ).run(familiaId, lista(productoIds));
 }
 
 export function reordenarFamilias(db: Base, orden: unknown): Familia[] {
