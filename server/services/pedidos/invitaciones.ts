@@ -74,7 +74,7 @@ function regalar(db: Base, linea: FilaLinea, tipo: unknown, cantidad: unknown): 
       WHERE id = ${linea.id}`;
     return;
   }
-  insertarLinea(db, linea.pedido_id, regalada(separarUnidades(db, linea, unidades), tipo));
+  insertarLinea(db, linea.pedido_id, separarUnidades(db, regalo, unidades));
 }
 
 function quitarInvitacion(db: Base, linea: FilaLinea): void {
