@@ -108,8 +108,8 @@ async function intentar(
     // This ticket told everything: the units added until then need none of their own.
     anotarComanda(db, cocina, pedido, { conAnulados: entera });
     return [];
-  } catch (fallo) {
-    const error = (fallo as Error).message;
+  } catch (causa) {
+    const error = (causa as Error).message;
     db.sql.run`UPDATE impresiones_cocina SET repetida = repetida OR estado = 'enviado', estado = 'error',
       intentos = intentos + 1, ultimo_error = ${error}, impresora_nombre = ${impresora}, updated_at = datetime('now')
       WHERE pedido_id = ${pedidoId} AND cocina = ${id}`;
