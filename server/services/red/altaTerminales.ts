@@ -225,8 +225,9 @@ function guardarAlta(db: Base, nueva: Nueva): Alta {
     return { ...nuevas, terminal: terminalDe(db, lastInsertRowid) };
   }
   db.sql.run`UPDATE terminales SET master_id = ${masterId}, nombre = ${nombre}, token_hash = ${tokenHash},
-      secreto = ${nuevas.secreto}, secreto_guardado = 0, alta_hash = ${altaHash}, equipo = ${equipo ?? anterior.equipo}, estado = 'activo', revocado_at = NULL,
-      eliminado_at = NULL, ultimo_visto = NULL, created_at = datetime('now')
+      secreto = ${nuevas.secreto}, secreto_guardado = 0, alta_hash = ${altaHash},
+      equipo = ${equipo ?? anterior.equipo}, estado = 'activo', revocado_at = NULL, eliminado_at = NULL,
+      ultimo_visto = NULL, created_at = datetime('now')
     WHERE id = ${anterior.id}`;
   retirarDuplicados(db, anterior.id, conectado);
   return { ...nuevas, terminal: terminalDe(db, anterior.id), actualizado: true };

@@ -30,7 +30,8 @@ export function retirarPorRelevo(db: Base, masterId: unknown): number {
   const azar = randomBytes(8).toString('hex').toUpperCase();
   return db.sql
     .run`UPDATE terminales SET estado = 'revocado', master_id = NULL, equipo = NULL, alta_hash = NULL,
-      secreto = NULL, revocado_at = coalesce(revocado_at, datetime('now')), eliminado_at = coalesce(eliminado_at, datetime('now')),
+      secreto = NULL, revocado_at = coalesce(revocado_at, datetime('now')),
+      eliminado_at = coalesce(eliminado_at, datetime('now')),
       token_hash = 'relevo-' || id || '-' || ${azar}
     WHERE master_id = ${String(masterId ?? '')}`.changes;
 }
