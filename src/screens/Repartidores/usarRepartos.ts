@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import type { FilaDeReparto } from '../../../comun/tipos/pedido.ts';
 import { fechaIso, fechaServidor } from '../../utils/fechas.ts';
 import { esLargo, type RangoDeDias } from '../../utils/rangoDeDias.ts';
@@ -20,23 +20,26 @@ export function usarRepartos({ desde, hasta }: RangoDeDias) {
     eventos: EVENTOS,
     pausa: largo,
   });
+  /** The latest request for each day: an older one may be answered after it. */
+  const pedidas = useRef(new Map<string, symbol>());
   const [releidos, ponerReleidos] = useState({ de: datos, dias: new Map<string, FilaDeReparto[]>() });
 
   async function releer(cambiado?: Pick<FilaDeReparto, 'created_at'>) {
     const dia = largo && cambiado ? diaDe(cambiado) : '';
     if (dia < desde || dia > hasta) return;
+    const esta = Symbol(dia);
+    pedidas.current.set(dia, esta);
     const suyos = await clienteApiDeFondo.getRepartos({ desde: dia, hasta: dia }).catch(() => undefined);
-    if (!suyos) return;
+    if (!suyos || pedidas.current.get(dia) !== esta) return;
     ponerReleidos(({ de, dias }) => ({ de: datos, dias: new Map(de === datos ? dias : []).set(dia, suyos) }));
   }
-  usarEvento('pedido:nuevo', releer);
-  usarEvento('pedido:actualizado', releer);
-  usarEvento('pedido:eliminado', ({ pedido_id }) => releer(datos.find(({ id }) => id === pedido_id)));
-
   const repartos = useMemo(() => {
     const { de, dias } = releidos;
     if (de !== datos || !dias.size) return datos;
     return [...datos.filter((reparto) => !dias.has(diaDe(reparto))), ...[...dias.values()].flat()];
   }, [datos, releidos]);
+  usarEvento('pedido:nuevo', releer);
+  usarEvento('pedido:actualizado', releer);
+  usarEvento('pedido:eliminado', ({ pedido_id }) => releer(repartos.find(({ id }) => id === pedido_id)));
   return { repartos, ...carga };
 }
