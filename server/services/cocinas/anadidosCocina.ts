@@ -127,7 +127,9 @@ async function imprimirAnadidos(
   ]);
   return [
     ...errores.flat(),
-    ...(conComandas ? await intentarImprimirCocinas(db, io, pedido.id, { cocinas: sinPedido }) : []),
+    ...(conComandas && sinPedido.length
+      ? await intentarImprimirCocinas(db, io, pedido.id, { cocinas: sinPedido })
+      : []),
   ];
 }
 
