@@ -91,6 +91,23 @@ test('the on-screen keyboard writes in the field that was tapped, and leaves the
   expect(await buscador.getAttribute('inputmode')).toBeNull();
 });
 
+test('the on-screen keyboard leaves with its field, however soon the next touch comes', async () => {
+  const pagina = await local.abrirVentana();
+  await pagina.clock.install();
+  await pagina.reload();
+  await boton(pagina, /^Ana/).click();
+  for (const cifra of PIN) await boton(pagina, cifra).click();
+  await boton(pagina, 'Familia Bebidas').click();
+  await boton(pagina, /^Agua/).click();
+  await boton(pagina, /^Alergias/).click();
+  await pagina.getByRole('dialog').getByRole('textbox').click();
+  const teclado = pagina.getByRole('group', { name: 'Teclado en pantalla' });
+  await teclado.waitFor();
+  await pagina.clock.pauseAt(Date.now() + 1000);
+  await boton(pagina, 'Listo').click();
+  await teclado.waitFor({ state: 'detached' });
+});
+
 test('the letters open whole where the keypad was dragged, and have what an address needs', async () => {
   const pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 }, hasTouch: true });
   await pagina.getByRole('button', { name: /^Ana/ }).tap();

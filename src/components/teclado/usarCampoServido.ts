@@ -6,7 +6,6 @@ const FRESCURA_OPCION_MS = 60_000;
 /** A field focused longer than this after the last press was focused by the program. */
 const TRAS_UN_TOQUE_MS = 700;
 const REPOSO_DEL_FOCO_MS = 150;
-const VIGILIA_MS = 400;
 
 interface CampoServido {
   campo: CampoDeTexto;
@@ -35,6 +34,7 @@ export function usarCampoServido(activo: boolean): { servido: CampoServido | nul
       if (modo === null) campo.removeAttribute('inputmode');
       else campo.setAttribute('inputmode', modo);
       actual = null;
+      despedida.disconnect();
       ponerServido(null);
     };
     const tomar = (campo: CampoDeTexto) => {
@@ -45,6 +45,7 @@ export function usarCampoServido(activo: boolean): { servido: CampoServido | nul
       campo.setAttribute('inputmode', 'none'); // keeps the system's own keyboard closed
       actual = { campo, modo, toma: ++tomas };
       ponerServido(actual);
+      despedida.observe(document.body, { childList: true, subtree: true });
     };
     const alTocar = () => {
       ultimoToque = Date.now();
@@ -64,8 +65,9 @@ export function usarCampoServido(activo: boolean): { servido: CampoServido | nul
       void leerAjustes(FRESCURA_OPCION_MS);
     };
     const alDesenfocar = () => {
-      clearTimeout(reposo);
-      reposo = setTimeout(() => {
+      // Quick touches elsewhere do not put it off.
+      reposo ??= setTimeout(() => {
+        reposo = undefined;
         const enfocado = document.activeElement;
         if (!actual || admiteTeclado(enfocado)) return;
         // A dialog grows back when the keyboard leaves: not under a button that is still held down.
@@ -74,9 +76,12 @@ export function usarCampoServido(activo: boolean): { servido: CampoServido | nul
         else soltarCampo();
       }, REPOSO_DEL_FOCO_MS);
     };
-    const vigilia = setInterval(() => {
-      if (actual && !actual.campo.isConnected) soltarCampo();
-    }, VIGILIA_MS);
+    // The keyboard leaves with its field, or it would cover the next touch; a field that follows at once gets it.
+    const despedida = new MutationObserver(() => {
+      if (!actual || actual.campo.isConnected) return;
+      soltarCampo();
+      alTocar();
+    });
 
     soltar.current = soltarCampo;
     const escucha = new AbortController();
@@ -88,7 +93,6 @@ export function usarCampoServido(activo: boolean): { servido: CampoServido | nul
     document.addEventListener('focusout', alDesenfocar, { signal });
     return () => {
       escucha.abort();
-      clearInterval(vigilia);
       clearTimeout(reposo);
       soltarCampo();
     };
