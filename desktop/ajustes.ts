@@ -1,7 +1,7 @@
 // What this PC keeps for itself, outside the base: `device-settings.json`.
 import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, writeSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { renombrarYa } from '../server/services/copias/archivos.ts';
+import { renombrarYa } from '../server/utils/disco.ts';
 
 export interface AjustesLocales {
   /** `servidor` or `cliente`; anything else counts as no role. */

@@ -3,7 +3,7 @@
 import { hash } from 'node:crypto';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { codigoDeArchivo, volcarAlDisco } from '../server/services/copias/archivos.ts';
+import { codigoDeArchivo, volcarAlDisco } from '../server/utils/disco.ts';
 
 /** The installer waits for this process without a limit of its own. */
 const TOPE_MS = 5 * 60_000;

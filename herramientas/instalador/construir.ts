@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import sharp from 'sharp';
 import { nombreDeInstalador } from '../../server/services/actualizaciones/publicadas.ts';
-import { sha256Archivo } from '../../server/services/copiaNube/firmas.ts';
+import { sha256Archivo } from '../../server/utils/huella.ts';
 import { ejecutar } from './ejecutar.ts';
 import { ponerNombre } from './recursos.ts';
 

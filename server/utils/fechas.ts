@@ -10,6 +10,10 @@ export const nowUtc = (): string => textoUtc(new Date());
 export const ymdLocal = (fecha: Date): string =>
   `${fecha.getFullYear()}-${dos(fecha.getMonth() + 1)}-${dos(fecha.getDate())}`;
 
+/** This PC's time as YYYY-MM-DD_HHMMSS. */
+export const selloLocal = (momento = new Date()): string =>
+  `${ymdLocal(momento)}_${momento.toTimeString().slice(0, 8).replaceAll(':', '')}`;
+
 export const hoyYMD = (): string => ymdLocal(new Date());
 
 /** Whether a text is a day of the calendar, written YYYY-MM-DD. */

@@ -3,9 +3,9 @@ import { createHash } from 'node:crypto';
 import { readFileSync, rmSync } from 'node:fs';
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { escribirEntero, PARCIAL, renombrar } from '../../utils/disco.ts';
+import { sha256Archivo } from '../../utils/huella.ts';
 import { crearAlarma, type Reloj } from '../../utils/reloj.ts';
-import { sha256Archivo } from '../copiaNube/firmas.ts';
-import { escribirEntero, PARCIAL, renombrar } from '../copias/archivos.ts';
 import { pedir, trozosDe } from './peticion.ts';
 import { nombreDeInstalador, type Publicada } from './publicadas.ts';
 

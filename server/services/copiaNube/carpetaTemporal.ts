@@ -1,7 +1,7 @@
 // The folder of one copy on its way to the central server or back. It holds the whole base.
 import { mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { A_FONDO } from '../copias/archivos.ts';
+import { A_FONDO } from '../../utils/disco.ts';
 
 const PREFIJOS = ['tavol-copia-nube-', 'tavol-copia-descargada-'] as const;
 /** No copy takes as long, so whoever made that folder is gone. */

@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import type { CualCopia, RestauracionDeLaNube } from '../../../comun/tipos/copiaNube.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { type Fallo, fallo } from '../../utils/fallo.ts';
+import { sha256Archivo } from '../../utils/huella.ts';
 import { esCopiaDeLaNube, prepararRestauracion } from '../copias/prepararRestauracion.ts';
 import type { Log } from '../tunel/logger.ts';
 import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
 import type { DescargaMaster } from '../tunel/protocolo/peticionMaster.ts';
 import { carpetaTemporal } from './carpetaTemporal.ts';
-import { sha256Archivo } from './firmas.ts';
 
 export interface MediosDeRestauracion {
   db: Base;

@@ -3,18 +3,10 @@
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { Restauracion } from '../../montaje/servidor.ts';
+import { A_FONDO, escribirEntero, renombrarYa } from '../../utils/disco.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
-import {
-  A_FONDO,
-  ANTES_DE_RESTAURAR,
-  BASE,
-  escribirEntero,
-  FOTOS,
-  PENDIENTE,
-  PLANTILLA,
-  renombrarYa,
-} from './archivos.ts';
+import { ANTES_DE_RESTAURAR, BASE, FOTOS, PENDIENTE, PLANTILLA } from './archivos.ts';
 
 const LISTO = 'LISTO';
 const APLICANDO = 'APLICANDO';

@@ -3,21 +3,13 @@ import { access, mkdir, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { EstadoCopiaCompleta, ResultadoCopiaCompleta } from '../../../comun/tipos/copias.ts';
 import { type Base, guardarSinMas } from '../../db/sqlite.ts';
+import { A_FONDO, PARCIAL, renombrar } from '../../utils/disco.ts';
 import { fallo, mensajeDe } from '../../utils/fallo.ts';
+import { selloLocal } from '../../utils/fechas.ts';
 import { versionDeLaApp } from '../../utils/version.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
 import { hayRestauracionPendiente } from './aplicarRestauracion.ts';
-import {
-  A_FONDO,
-  BASE,
-  EN_CURSO,
-  FOTOS,
-  listarFotos,
-  PARCIAL,
-  PLANTILLA,
-  renombrar,
-  selloLocal,
-} from './archivos.ts';
+import { BASE, EN_CURSO, FOTOS, listarFotos, PLANTILLA } from './archivos.ts';
 import { BASE_VACIA, estaVacia } from './baseSuelta.ts';
 import {
   anotarCopia,

@@ -3,12 +3,12 @@ import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { EstadoCopiasDiarias, ResultadoCopiaDiaria } from '../../../comun/tipos/copias.ts';
 import type { Base } from '../../db/sqlite.ts';
+import { PARCIAL, renombrar } from '../../utils/disco.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
-import { fechaDeUtc } from '../../utils/fechas.ts';
+import { fechaDeUtc, selloLocal } from '../../utils/fechas.ts';
 import { crearAlarma, type Reloj } from '../../utils/reloj.ts';
 import { enElActo } from '../../utils/segundoPlano.ts';
 import { getConfig } from '../config/configService.ts';
-import { PARCIAL, renombrar, selloLocal } from './archivos.ts';
 import { estaVacia } from './baseSuelta.ts';
 import {
   anotarCopia,

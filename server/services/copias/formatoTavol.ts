@@ -10,9 +10,10 @@ import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip, createGzip } from 'node:zlib';
 import type { ResumenDeCopia } from '../../../comun/tipos/copias.ts';
+import { codigoDeArchivo } from '../../utils/disco.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { esRegistro, leerJson } from '../../utils/json.ts';
-import { type ArchivoDeCopia, BASE, codigoDeArchivo, esRutaDeFoto, PLANTILLA } from './archivos.ts';
+import { type ArchivoDeCopia, BASE, esRutaDeFoto, PLANTILLA } from './archivos.ts';
 
 const MAGIA = Buffer.from('TAVOLBK1');
 const MAGIA_GZIP = Buffer.from([0x1f, 0x8b]);

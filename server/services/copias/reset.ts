@@ -11,23 +11,19 @@ import {
   statSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { A_FONDO, escribirEntero, PARCIAL, renombrarYa, volcarAlDisco } from '../../utils/disco.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
+import { selloLocal } from '../../utils/fechas.ts';
 import { leerJson } from '../../utils/json.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
 import {
-  A_FONDO,
   ANTES_DE_RESTAURAR,
   ANTES_DE_SER_TERMINAL,
   BASE,
   EN_CURSO,
-  escribirEntero,
   FOTOS,
-  PARCIAL,
   PENDIENTE,
   PLANTILLA,
-  renombrarYa,
-  selloLocal,
-  volcarAlDisco,
 } from './archivos.ts';
 
 const MARCA = 'reset-pendiente.json';

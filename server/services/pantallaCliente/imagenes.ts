@@ -2,9 +2,9 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { colapsar } from '../../../comun/nombres.ts';
+import { renombrarYa } from '../../utils/disco.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { Registro } from '../../utils/json.ts';
-import { renombrarYa } from '../copias/archivos.ts';
 import { textoHasta } from './valores.ts';
 
 export const RUTA_ARCHIVOS = '/pantalla-cliente/archivos';

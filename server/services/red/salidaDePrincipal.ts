@@ -3,9 +3,10 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ResumenSalida } from '../../../comun/tipos/puente.ts';
 import { type Base, instantanea } from '../../db/sqlite.ts';
+import { selloLocal } from '../../utils/fechas.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
 import { getConfig } from '../config/configService.ts';
-import { ANTES_DE_SER_TERMINAL, selloLocal } from '../copias/archivos.ts';
+import { ANTES_DE_SER_TERMINAL } from '../copias/archivos.ts';
 
 export function resumenSalida(db: Base): ResumenSalida {
   const alta = getConfig(db, 'tunel_alta_en') ?? '';

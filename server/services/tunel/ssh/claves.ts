@@ -13,8 +13,8 @@ import { userInfo } from 'node:os';
 import { join } from 'node:path';
 import type { EstadoClaves } from '../../../../comun/tipos/tunel.ts';
 import type { Base } from '../../../db/sqlite.ts';
+import { renombrarYa } from '../../../utils/disco.ts';
 import { enFila } from '../../../utils/enFila.ts';
-import { renombrarYa } from '../../copias/archivos.ts';
 import {
   type Ejecutar,
   ejecutarPrograma,

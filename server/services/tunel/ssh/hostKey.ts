@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FalloHostKey, ResultadoHostKey } from '../../../../comun/tipos/tunel.ts';
-import { renombrarYa } from '../../copias/archivos.ts';
+import { renombrarYa } from '../../../utils/disco.ts';
 import { comoPuerto, RE_HOST } from '../ajustes.ts';
 import { comoOpciones, soloKnownHosts } from './argumentos.ts';
 import { rutas } from './claves.ts';

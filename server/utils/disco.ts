@@ -1,0 +1,53 @@
+// Files that must be whole or absent, whenever the power fails.
+import { closeSync, fsyncSync, openSync, renameSync, writeFileSync } from 'node:fs';
+import { rename } from 'node:fs/promises';
+import { setTimeout as esperar } from 'node:timers/promises';
+
+export const PARCIAL = '.parcial';
+
+export const codigoDeArchivo = (error: unknown): string => (error as NodeJS.ErrnoException).code ?? '';
+
+export function escribirEntero(ruta: string, contenido: string | Uint8Array): void {
+  writeFileSync(ruta + PARCIAL, contenido, { flush: true });
+  renombrarYa(ruta + PARCIAL, ruta);
+}
+
+/** Windows flushes only a file that is open for writing. */
+export function volcarAlDisco(ruta: string): void {
+  const archivo = openSync(ruta, 'r+');
+  try {
+    fsyncSync(archivo);
+  } finally {
+    closeSync(archivo);
+  }
+}
+
+const INTENTOS = 50;
+const PAUSA_MS = 100;
+
+/** For `rm`, whose pauses grow: a virus scanner, or a browser that is closing, holds files for some seconds. */
+export const A_FONDO = { recursive: true, force: true, maxRetries: 10, retryDelay: PAUSA_MS } as const;
+
+const estaRetenido = (error: unknown): boolean =>
+  process.platform === 'win32' && ['EPERM', 'EBUSY'].includes(codigoDeArchivo(error));
+
+export async function renombrar(origen: string, destino: string, intentos = INTENTOS): Promise<void> {
+  try {
+    await rename(origen, destino);
+  } catch (error) {
+    if (!intentos || !estaRetenido(error)) throw error;
+    await esperar(PAUSA_MS);
+    await renombrar(origen, destino, intentos - 1);
+  }
+}
+
+/** As `renombrar`, but its waits hold the process. */
+export function renombrarYa(origen: string, destino: string, intentos = INTENTOS): void {
+  try {
+    renameSync(origen, destino);
+  } catch (error) {
+    if (!intentos || !estaRetenido(error)) throw error;
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSA_MS);
+    renombrarYa(origen, destino, intentos - 1);
+  }
+}
