@@ -5,7 +5,6 @@ import type { Cliente, ClienteFiscal } from '../../../comun/tipos/cliente.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { clienteConTelefono } from '../pedidos/clientesDePedido.ts';
 import { datosFiscales } from './datosFiscales.ts';
 
 /** The body of a creation or a correction. */
@@ -105,6 +104,12 @@ function marcaManual(nuevo: string | null, guardado: string | null, marca: numbe
   if (!nuevo) return 0;
   return nuevo === guardado ? marca : 1;
 }
+
+/** By the stored text alone: two customers never share it. */
+const clienteConTelefono = (db: Base, telefono: string | null): number | null =>
+  telefono
+    ? (db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE telefono = ${telefono}`?.id ?? null)
+    : null;
 
 function exigirCliente(db: Base, id: number): Cliente {
   const cliente = db.sql.get<Cliente>`SELECT * FROM clientes WHERE id = ${id}`;

@@ -41,12 +41,6 @@ export function registrarLlamada(
 const telefonoUtil = (telefono: string | null | undefined): string | null =>
   telefono && esTelefono(telefono) ? telefono : null;
 
-/** By the stored text alone: two customers never share it. */
-export const clienteConTelefono = (db: Base, telefono: string | null | undefined): number | null =>
-  telefono
-    ? (db.sql.get<{ id: number }>`SELECT id FROM clientes WHERE telefono = ${telefono}`?.id ?? null)
-    : null;
-
 const insertarCliente = (
   db: Base,
   { nombre, telefono, direccion }: Contacto & { direccion?: string | null },
