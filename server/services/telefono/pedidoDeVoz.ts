@@ -10,7 +10,7 @@ import { condicionSql } from '../catalogo/canalesService.ts';
 import { createPedido } from '../pedidos/crearPedido.ts';
 import { leerLineas } from '../pedidos/lineaNueva.ts';
 import { extraerTexto } from '../pedidos/textoDeVoz.ts';
-import { sinAcentos } from './catalogoDeVoz.ts';
+import { type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
 import { centimosDeVoz } from './importeDeVoz.ts';
 import { esTelefono } from './llamadaEntrante.ts';
 import { corregirMenusDeVoz, type LineaDeAgente } from './menuDeVoz.ts';
@@ -64,7 +64,8 @@ function crearConItems(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada):
   const { canal = 'telefono', vozLlamadaId, tiempoEstimado } = opciones;
   const args = argumentosDe(cuerpo);
   const tipo = tipoDeAgente(args.tipo || args.modalidad);
-  const lineas = leerLineas(args.items).map((linea) => resolverItem(db, linea, canal));
+  const idDe = buscadorPorNombre(db, canal);
+  const lineas = leerLineas(args.items).map((linea) => resolverItem(linea, idDe));
   return createPedido(db, {
     ...corregirMenusDeVoz(db, lineas),
     tipo,
@@ -106,43 +107,53 @@ function crearDeTexto(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada): 
   });
 }
 
-function resolverItem(db: Base, pedida: unknown, canal: Canal): LineaDeAgente {
+function resolverItem(pedida: unknown, idDe: (nombre: string) => number): LineaDeAgente {
   const linea = esRegistro(pedida) ? pedida : {};
   const conId = linea.producto_id && Number(linea.producto_id) !== 0;
   return {
     ...linea,
-    producto_id: conId
-      ? Number(linea.producto_id)
-      : productoLlamado(db, extraerTexto(linea.producto_nombre), canal),
+    producto_id: conId ? Number(linea.producto_id) : idDe(extraerTexto(linea.producto_nombre)),
     sin: listaDeTextos(linea.sin),
     extras: Array.isArray(linea.extras) ? linea.extras : listaDeTextos(linea.extras),
   };
 }
 
+type ProductoConNombre = Pick<ProductoNombrable, 'id' | 'nombre'>;
+
+/**
+ * The menu is read once for all the names of an order. The channel only orders the candidates: a product outside it
+ * is found, and then refused by its name.
+ */
+function buscadorPorNombre(db: Base, canal: Canal): (nombre: string) => number {
+  let productos: ProductoConNombre[] | undefined;
+  return (nombre) => {
+    if (!nombre) throw fallo('cada item debe indicar producto_id o producto_nombre', 400);
+    productos ??= db
+      .prepare(
+        `SELECT p.id, p.nombre FROM productos p JOIN categorias c ON c.id = p.categoria_id
+        WHERE p.eliminado = 0 ORDER BY (${condicionSql(canal)}) DESC, c.activo DESC, p.id`,
+      )
+      .all() as ProductoConNombre[];
+    const producto = productoLlamado(productos, nombre);
+    if (!producto) throw fallo(`no encuentro en la carta un producto llamado "${nombre}"`, 400);
+    return producto.id;
+  };
+}
+
 /**
  * A whole name goes before part of one, which must be whole words: «Croqueta» finds «Croquetas de jamón». Only then
- * may «Cañas» be «Caña». The channel only orders the candidates: a product outside it is found, and then refused by
- * its name.
+ * may «Cañas» be «Caña».
  */
-function productoLlamado(db: Base, nombre: string, canal: Canal): number {
-  if (!nombre) throw fallo('cada item debe indicar producto_id o producto_nombre', 400);
-  const productos = db
-    .prepare(
-      `SELECT p.id, p.nombre FROM productos p JOIN categorias c ON c.id = p.categoria_id
-      WHERE p.eliminado = 0 ORDER BY (${condicionSql(canal)}) DESC, c.activo DESC, p.id`,
-    )
-    .all() as { id: number; nombre: string }[];
+function productoLlamado(productos: ProductoConNombre[], nombre: string): ProductoConNombre | undefined {
+  const entero = productos.find((uno) => uno.nombre.toLowerCase() === nombre.toLowerCase());
   const dicho = sinAcentos(nombre);
+  if (entero || !dicho) return entero;
   const palabras = new RegExp(`(?<=^| )${dicho.replaceAll(' ', '(?:e?s)? ')}(?:e?s)?(?= |$)`);
-  const producto =
-    productos.find((uno) => uno.nombre.toLowerCase() === nombre.toLowerCase()) ??
-    (dicho
-      ? (productos.find((uno) => sinAcentos(uno.nombre) === dicho) ??
-        productos.find((uno) => palabras.test(sinAcentos(uno.nombre))) ??
-        productos.find((uno) => sinPlurales(uno.nombre) === sinPlurales(nombre)))
-      : undefined);
-  if (!producto) throw fallo(`no encuentro en la carta un producto llamado "${nombre}"`, 400);
-  return producto.id;
+  return (
+    productos.find((uno) => sinAcentos(uno.nombre) === dicho) ??
+    productos.find((uno) => palabras.test(sinAcentos(uno.nombre))) ??
+    productos.find((uno) => sinPlurales(uno.nombre) === sinPlurales(nombre))
+  );
 }
 
 const sinPlurales = (nombre: string): string => sinAcentos(nombre).replace(/(?<=\w\w)e?s?(?= |$)/g, '');
