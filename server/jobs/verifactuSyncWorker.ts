@@ -24,7 +24,7 @@ async function pasada(db: Base, io: ServidorIo): Promise<void> {
     const registro = db.sql.get<RegistroVerifactu>`
       SELECT * FROM verifactu_registros WHERE estado = 'PENDING' ORDER BY id LIMIT 1`;
     if (!registro || descansa(registro)) return;
-    const { id, pedido_id } = registro;
+    const { id, pedido_id, factura_sustituida } = registro;
     const anunciar = (envio: EnvioDeRegistro) => io.emit('verifactu:actualizado', envio);
     // It stands before the send, which a stop may cut short.
     db.sql.run`UPDATE verifactu_registros SET pudo_llegar = 1 WHERE id = ${id}`;
@@ -47,9 +47,9 @@ async function pasada(db: Base, io: ServidorIo): Promise<void> {
       db.sql.run`UPDATE verifactu_registros SET estado = 'ERROR', ultimo_error = ${veredicto.motivo},
         updated_at = datetime('now') WHERE id = ${id}`;
       anunciar({ id, pedido_id, estado: 'ERROR', error: veredicto.motivo });
-      // Its order no longer shows as invoiced.
-      const pedido = getPedidoCompleto(db, pedido_id);
-      if (pedido) io.emit('pedido:actualizado', pedido);
     }
+    // Its order no longer shows as invoiced, or no longer as refused.
+    const pedido = veredicto.ok && !factura_sustituida ? null : getPedidoCompleto(db, pedido_id);
+    if (pedido) io.emit('pedido:actualizado', pedido);
   }
 }

@@ -1,7 +1,9 @@
 import type { ServerResponse } from 'node:http';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { FacturaDePedido, PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { ejecutarCicloSincronizacion } from '../../server/jobs/verifactuSyncWorker.ts';
 import { ana, local, reabrir } from '../elenco/escena.ts';
+import { EMPRESA } from '../elenco/facturacion.ts';
 import {
   abrirConHacienda,
   ajustar,
@@ -143,11 +145,36 @@ test.each<[string, (() => Promise<void>)[], string, string]>([
   expect([primero?.estado, segundo?.estado]).toEqual([estado, 'SYNCHRONIZED']);
   if (estado === 'ERROR') {
     expect(primero?.ultimo_error).toMatch(/ya tiene una factura con el número A1.*cambia la serie/);
-    const pedidos = await Promise.all(
-      registros().map(({ pedido_id }) => ana.lograr('GET', `/api/pedidos/${pedido_id}`)),
-    );
-    expect(pedidos.map(({ factura }) => factura?.rechazada)).toEqual([true, undefined]);
   }
+});
+
+test('every screen shows whether the agency refused the latest invoice of an order, and no earlier one', async () => {
+  const emitir = vi.spyOn(local.servidor.io, 'emit');
+  await venderDos();
+  const completar = (pedido_id: number) =>
+    ana.lograr('POST', '/api/facturas/completa-de-pedido', { pedido_id, cliente: EMPRESA });
+  const refacturar = () => ana.lograr('POST', '/api/pedidos/1/refacturar');
+  const enPantalla = () => {
+    const facturas = emitir.mock.calls.flatMap(([evento, datos]) => {
+      if (evento === 'factura:actualizada') return datos as FacturaDePedido;
+      return evento === 'pedido:actualizado' ? ((datos as PedidoCompleto).factura ?? []) : [];
+    });
+    const ultimas = new Map(facturas.map((factura) => [factura.pedido_id, factura]));
+    return [1, 2].map((id) => {
+      const { referencia_externa, rechazada } = ultimas.get(id) ?? {};
+      return `${referencia_externa}${rechazada ? ' rechazada' : ''}`;
+    });
+  };
+
+  hacienda.contestar(rechazo('1100', 'Valor incorrecto'));
+  await sincronizar();
+  expect(enPantalla()).toEqual(['A1 rechazada', 'A2']);
+  await refacturar();
+  expect(enPantalla()).toEqual(['A1 rechazada', 'A2']);
+  for (const id of [1, 2]) await completar(id);
+  hacienda.contestar(veredicto('Correcto'), rechazo('1100', 'Valor incorrecto'));
+  await sincronizar();
+  expect(enPantalla()).toEqual(['A3', 'A4 rechazada']);
 });
 
 test('a server that nobody vouches for gets nothing; after five failures a record rests for half an hour', async () => {

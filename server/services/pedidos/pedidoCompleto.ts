@@ -122,23 +122,25 @@ export function lineasDePedidos(db: Base, ids: number[]): Map<number, (FilaLinea
   );
 }
 
-/** The system's own invoice in force; without one, the latest of the outside provider. */
+/** The system's own invoice in force; without one, the latest that was made outside. */
 function facturasDePedidos(db: Base, ids: number[]): Map<number, FacturaDePedido> {
   const externas = db.sql.all<FacturaDePedido>`SELECT * FROM facturas
     WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`;
-  const rechazadas = new Set(
-    db.sql.all<{ numero: string }>`SELECT num_serie_factura AS numero FROM verifactu_registros
-      WHERE estado = 'ERROR' AND pedido_id IN (SELECT value FROM json_each(${lista(ids)}))`.map(
-      ({ numero }) => numero,
-    ),
+  const registros = ultimas(
+    db.sql.all<{ pedido_id: number; numero: string; rechazado: number }>`
+      SELECT pedido_id, num_serie_factura AS numero, estado = 'ERROR' AS rechazado FROM verifactu_registros
+      WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`,
   );
   const propias = db.sql.all<{ id: number; pedido_id: number; numero_texto: string; tipo: string }>`
     SELECT id, pedido_id, numero_texto, tipo FROM fact_facturas
     WHERE estado = 'emitida' AND pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`;
   return ultimas([
-    ...externas.map((factura) =>
-      rechazadas.has(factura.referencia_externa ?? '') ? { ...factura, rechazada: true as const } : factura,
-    ),
+    ...externas.map((factura) => {
+      const registro = registros.get(factura.pedido_id);
+      if (!registro) return factura;
+      const { numero: referencia_externa, rechazado } = registro;
+      return { ...factura, referencia_externa, ...(rechazado ? { rechazada: true as const } : {}) };
+    }),
     ...propias.map(({ numero_texto, ...factura }) => ({
       ...factura,
       estado: 'enviado' as const,
@@ -147,6 +149,9 @@ function facturasDePedidos(db: Base, ids: number[]): Map<number, FacturaDePedido
     })),
   ]);
 }
+
+export const facturaDePedido = (db: Base, pedidoId: number): FacturaDePedido | undefined =>
+  facturasDePedidos(db, [pedidoId]).get(pedidoId);
 
 export function datosWebDePedidos(db: Base, ids: number[]): Map<number, DatosWeb> {
   const filas = db.sql.all<

@@ -6,7 +6,7 @@ import { mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { estadoSecreto, getConfig } from '../config/configService.ts';
 import { emitirDePedido, vigenteDePedido } from '../facturacion/facturacionService.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { facturaDePedido, getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import type { Proveedor } from './contrato.ts';
 import { conDirecto } from './estado.ts';
 import { facturadoFuera, facturaEnDuda } from './facturadoFuera.ts';
@@ -69,10 +69,12 @@ export async function intentarFacturar(
     if (anterior?.estado !== 'enviado' && !anterior?.en_duda) {
       if (!(await facturarFuera(db, pedidoId, metodoPago))) return;
     }
-    const fila = getFactura(db, pedidoId);
+    const factura = facturaDePedido(db, pedidoId);
     // A doubt is told to whoever stands before a screen, who knows the order by its number of the day.
-    const dudoso = fila?.en_duda ? { numero_dia: getPedidoCompleto(db, pedidoId)?.numero_dia ?? null } : {};
-    if (fila) io?.emit('factura:actualizada', { ...fila, ...dudoso });
+    const dudoso = factura?.en_duda
+      ? { numero_dia: getPedidoCompleto(db, pedidoId)?.numero_dia ?? null }
+      : {};
+    if (factura) io?.emit('factura:actualizada', { ...factura, ...dudoso });
   });
 }
 
