@@ -8,6 +8,9 @@ import type { OpcionesDeDialogo } from './tipos.ts';
 // A dialog brings the extensions of the real shell along, which count on the stack of an ordinary thread.
 koffi.config({ async_stack_size: 4 * 2 ** 20 });
 
+// Whoever is called reads four bytes of it: with its own `bool` koffi would fill in only one.
+koffi.alias('BOOL', 'int');
+
 const kernel32 = koffi.load('kernel32.dll');
 const user32 = koffi.load('user32.dll');
 
@@ -17,7 +20,7 @@ koffi.struct('DATA_BLOB', { cbData: 'uint32', pbData: 'void *' });
 const crypt32 = koffi.load('crypt32.dll');
 const protegidos = (funcion: string) =>
   crypt32.func(
-    `bool __stdcall ${funcion}(DATA_BLOB *, void *, void *, void *, void *, uint32, _Out_ DATA_BLOB *)`,
+    `BOOL __stdcall ${funcion}(DATA_BLOB *, void *, void *, void *, void *, uint32, _Out_ DATA_BLOB *)`,
   );
 const proteger = protegidos('CryptProtectData');
 const desproteger = protegidos('CryptUnprotectData');
@@ -42,14 +45,14 @@ export const cifradoDeWindows: Cifrado = {
 
 // ---- One program for each data folder
 
-const crearMutex = kernel32.func('void *__stdcall CreateMutexW(void *, bool, str16)');
+const crearMutex = kernel32.func('void *__stdcall CreateMutexW(void *, BOOL, str16)');
 const ultimoError = kernel32.func('uint32 __stdcall GetLastError()');
-const cerrarAsa = kernel32.func('bool __stdcall CloseHandle(void *)');
+const cerrarAsa = kernel32.func('BOOL __stdcall CloseHandle(void *)');
 const YA_EXISTE = 183;
 
 /** Returns what releases the lock, or null when another process holds it. */
 export function tomarCerrojo(nombre: string): (() => void) | null {
-  const asa = crearMutex(null, false, nombre);
+  const asa = crearMutex(null, 0, nombre);
   if (ultimoError() !== YA_EXISTE) return () => void cerrarAsa(asa);
   cerrarAsa(asa);
   return null;
@@ -62,7 +65,7 @@ const crearVentana = user32.func(
 );
 const ponerDato = user32.func('void *__stdcall SetWindowLongPtrW(void *, int, void *)');
 const porDefecto = user32.func('intptr __stdcall DefWindowProcW(void *, uint32, uintptr, intptr)');
-const sacarMensaje = user32.func('bool __stdcall PeekMessageW(void *, void *, uint32, uint32, uint32)');
+const sacarMensaje = user32.func('BOOL __stdcall PeekMessageW(void *, void *, uint32, uint32, uint32)');
 const repartirMensaje = user32.func('intptr __stdcall DispatchMessageW(void *)');
 const Atencion = koffi.proto('intptr __stdcall Atencion(void *, uint32, uintptr, intptr)');
 const GWLP_WNDPROC = -4;
@@ -99,24 +102,24 @@ const ventanaDelante = user32.func('void *__stdcall GetForegroundWindow()');
 const noResponde = user32.func('int __stdcall IsHungAppWindow(void *)');
 const hiloDeVentana = user32.func('uint32 __stdcall GetWindowThreadProcessId(void *, void *)');
 const hiloPropio = kernel32.func('uint32 __stdcall GetCurrentThreadId()');
-const unirEntrada = user32.func('bool __stdcall AttachThreadInput(uint32, uint32, bool)');
-const ponerDelante = user32.func('bool __stdcall SetForegroundWindow(void *)');
-const dejarPonerseDelante = user32.func('bool __stdcall AllowSetForegroundWindow(uint32)');
+const unirEntrada = user32.func('BOOL __stdcall AttachThreadInput(uint32, uint32, BOOL)');
+const ponerDelante = user32.func('BOOL __stdcall SetForegroundWindow(void *)');
+const dejarPonerseDelante = user32.func('BOOL __stdcall AllowSetForegroundWindow(uint32)');
 
 /**
  * Only the program in the foreground may give it away, and that is the browser: this one takes it first, which
  * Windows allows to a thread that shares the browser's input.
  */
 export function cederPrimerPlano(): void {
-  const CUALQUIERA = 0xffffffff;
+  const [CUALQUIERA, UNIR, SEPARAR] = [0xffffffff, 1, 0];
   const delante = ventanaDelante();
   // It would hold this thread too, and with it the server.
   if (noResponde(delante)) return;
   const [propio, ajeno] = [hiloPropio(), hiloDeVentana(delante, null)];
-  const unidos = unirEntrada(propio, ajeno, true);
+  const unidos = unirEntrada(propio, ajeno, UNIR);
   ponerDelante(ventana);
   dejarPonerseDelante(CUALQUIERA);
-  if (unidos) unirEntrada(propio, ajeno, false);
+  if (unidos) unirEntrada(propio, ajeno, SEPARAR);
 }
 
 // ---- Dialogs
@@ -162,7 +165,7 @@ koffi.struct('OPENFILENAMEW', {
 });
 const dialogoDeArchivo = koffi
   .load('comdlg32.dll')
-  .func('bool __stdcall GetOpenFileNameW(_Inout_ OPENFILENAMEW *)');
+  .func('BOOL __stdcall GetOpenFileNameW(_Inout_ OPENFILENAMEW *)');
 const LARGO_RUTA = 32_768;
 /** Only files that exist; the process keeps its folder. */
 const DIALOGO = 0x80000 | 0x1000 | 0x800 | 0x8 | 0x4;
