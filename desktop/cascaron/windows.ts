@@ -99,7 +99,9 @@ export function oirAWindows(oyente: { alTerminarSesion(): void; alPedirCierre():
 // ---- The foreground
 
 const ventanaDelante = user32.func('void *__stdcall GetForegroundWindow()');
-const noResponde = user32.func('int __stdcall IsHungAppWindow(void *)');
+const preguntar = user32.func(
+  'intptr __stdcall SendMessageTimeoutW(void *, uint32, uintptr, intptr, uint32, uint32, void *)',
+);
 const hiloDeVentana = user32.func('uint32 __stdcall GetWindowThreadProcessId(void *, void *)');
 const hiloPropio = kernel32.func('uint32 __stdcall GetCurrentThreadId()');
 const unirEntrada = user32.func('BOOL __stdcall AttachThreadInput(uint32, uint32, BOOL)');
@@ -113,13 +115,18 @@ const dejarPonerseDelante = user32.func('BOOL __stdcall AllowSetForegroundWindow
 export function cederPrimerPlano(): void {
   const [CUALQUIERA, UNIR, SEPARAR] = [0xffffffff, 1, 0];
   const delante = ventanaDelante();
-  // It would hold this thread too, and with it the server.
-  if (noResponde(delante)) return;
+  if (delante && !contesta(delante)) return;
   const [propio, ajeno] = [hiloPropio(), hiloDeVentana(delante, null)];
   const unidos = unirEntrada(propio, ajeno, UNIR);
   ponerDelante(ventana);
   dejarPonerseDelante(CUALQUIERA);
   if (unidos) unirEntrada(propio, ajeno, SEPARAR);
+}
+
+/** A window that does not would hold this thread too, and with it the server. */
+function contesta(asa: unknown): boolean {
+  const [WM_NULL, NO_SI_ESTA_COLGADA, TOPE_MS] = [0, 2, 300];
+  return Number(preguntar(asa, WM_NULL, 0, 0, NO_SI_ESTA_COLGADA, TOPE_MS, null)) !== 0;
 }
 
 // ---- Dialogs
