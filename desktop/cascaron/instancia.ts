@@ -13,8 +13,9 @@ export async function ocuparSitio(
   const nombre = `tavol-${createHash('sha256').update(resolve(carpeta)).digest('hex').slice(0, 16)}`;
   // Neither kind of socket leaves a file behind when its process dies.
   const puerta = esWindows ? `\\\\.\\pipe\\${nombre}` : `\0${nombre}`;
+  const windows = esWindows ? await import('./windows.ts') : undefined;
   // A pipe alone lets two in on Windows.
-  const soltar = esWindows ? (await import('./windows.ts')).tomarCerrojo(nombre) : () => {};
+  const soltar = windows ? windows.tomarCerrojo(nombre) : () => {};
   const servidor = createServer((otro) => {
     otro.on('error', () => {}).destroy();
     alLlegarOtro();
@@ -24,7 +25,8 @@ export async function ocuparSitio(
     if (soltar) servidor.listen(puerta, () => resolver(true));
     else resolver(false);
   });
-  if (!soltar || (!abierta && !esWindows)) {
+  if (!soltar || (!abierta && !windows)) {
+    windows?.permitirPrimerPlano();
     await new Promise((resolver) =>
       connect(puerta)
         .once('close', resolver)

@@ -107,19 +107,23 @@ const hiloPropio = kernel32.func('uint32 __stdcall GetCurrentThreadId()');
 const unirEntrada = user32.func('BOOL __stdcall AttachThreadInput(uint32, uint32, BOOL)');
 const ponerDelante = user32.func('BOOL __stdcall SetForegroundWindow(void *)');
 const dejarPonerseDelante = user32.func('BOOL __stdcall AllowSetForegroundWindow(uint32)');
+const CUALQUIERA = 0xffffffff;
+
+/** For a program that a person has just opened, or that has the foreground: no other may let the rest take it. */
+export const permitirPrimerPlano = (): void => void dejarPonerseDelante(CUALQUIERA);
 
 /**
- * Only the program in the foreground may give it away, and that is the browser: this one takes it first, which
- * Windows allows to a thread that shares the browser's input.
+ * The foreground is the browser's: this program takes it first, which Windows allows to a thread that shares the
+ * browser's input.
  */
 export function cederPrimerPlano(): void {
-  const [CUALQUIERA, UNIR, SEPARAR] = [0xffffffff, 1, 0];
+  const [UNIR, SEPARAR] = [1, 0];
   const delante = ventanaDelante();
   if (delante && !contesta(delante)) return;
   const [propio, ajeno] = [hiloPropio(), hiloDeVentana(delante, null)];
   const unidos = unirEntrada(propio, ajeno, UNIR);
   ponerDelante(ventana);
-  dejarPonerseDelante(CUALQUIERA);
+  permitirPrimerPlano();
   if (unidos) unirEntrada(propio, ajeno, SEPARAR);
 }
 
