@@ -200,6 +200,22 @@ test('a refund leaves the base till, and the till that took the money keeps it',
 
 const OTRA = { nif: 'A58818501', razon_social: 'Otra SA', direccion: 'Calle Sol 3' };
 
+test('what an order gives back after its close-out leaves the till that took it, while there is one', async () => {
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
+  const pedido = await barra.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 3 }] });
+  await barra.cobrar(pedido.id);
+  await ana.cerrarCaja({ caja: barra.equipo });
+  const rebajar = (cantidad: number) =>
+    ana.lograr('PATCH', `/api/pedidos/${pedido.id}/items/${pedido.items[0]?.id}`, { cantidad });
+  const enCajas = () =>
+    [PRINCIPAL, barra.equipo].map((caja) => estadoDeCaja(local.db, caja).efectivoEsperado);
+  await rebajar(2);
+  expect(enCajas()).toEqual([0, -250]);
+  await ana.lograr('PUT', `/api/equipos/${barra.equipo}`, { caja_propia: false });
+  await rebajar(1);
+  expect(enCajas()).toEqual([-250, -250]);
+});
+
 test("a customer's record takes neither the data of another company nor those of an old invoice", async () => {
   const completa = await hacer('completa', await venta(), { cliente: EMPRESA });
   const ruta = `/api/clientes/${completa.cliente_id}`;

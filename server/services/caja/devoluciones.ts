@@ -3,7 +3,7 @@
 import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import type { EstadoPago, EstadoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
-import { cajaBase } from '../equipos/equiposService.ts';
+import { cajaBase, listarCajas } from '../equipos/equiposService.ts';
 import {
   apuntarDevolucion,
   apuntarRebaja,
@@ -76,11 +76,15 @@ export function conDevolucionesAlDia(db: Base, pedidoId: number, trabajo: () => 
   let porDevolver = sumar(antes) - entregadoA(leerMovimientos(db, pedidoId));
   for (const { caja, efectivo } of retirado(true)) {
     const importe = Math.min(porDevolver, efectivo);
-    apuntarRebaja(db, pedidoId, importe, caja);
+    apuntarRebaja(db, pedidoId, importe, cajaQueSigue(db, caja));
     porDevolver -= Math.max(0, importe);
   }
   descontar(db, pedidoId, retirado(false), sumar(despues));
 }
+
+/** A till may have been given up since its last close-out: nobody would close it again with the exit. */
+const cajaQueSigue = (db: Base, caja: string): string =>
+  listarCajas(db).some(({ id }) => id === caja) ? caja : cajaBase(db);
 
 interface EnCaja {
   caja: string;
