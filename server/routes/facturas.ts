@@ -14,6 +14,7 @@ import {
   historial,
 } from '../services/facturacion/facturacionService.ts';
 import { facturarDiferida, marcarSinFactura, quitarSinFactura } from '../services/facturacion/pendientes.ts';
+import { facturaDePedido } from '../services/pedidos/pedidoCompleto.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { emitirCompletaEnCaja, facturacionDeFuera } from '../services/verifactu/completaEnCaja.ts';
 import { textoDe } from '../utils/json.ts';
@@ -80,10 +81,12 @@ facturasRouter.post('/pendientes/restaurar', conPin, (req, res) => {
 });
 
 facturasRouter.post('/completa-de-pedido', (req, res) => {
-  const { pedido_id, cliente, motivo } = req.body ?? {};
-  const factura = emitirCompletaEnCaja(baseDe(req), Number(pedido_id) || 0, cliente || {}, motivo);
-  if ('registro_id' in factura) res.json(factura);
-  else responderCambio(req, res, factura);
+  const { cliente, motivo } = req.body ?? {};
+  const pedido_id = Number(req.body?.pedido_id) || 0;
+  const factura = emitirCompletaEnCaja(baseDe(req), pedido_id, cliente || {}, motivo);
+  if (!('registro_id' in factura)) return responderCambio(req, res, factura);
+  ioDe(req).emit('factura:actualizada', { ...facturaDePedido(baseDe(req), pedido_id), pedido_id });
+  res.json(factura);
 });
 
 facturasRouter.get('/pedido/:pedidoId', (req, res) => {

@@ -172,6 +172,7 @@ test('every screen shows whether the agency refused the latest invoice of an ord
   await refacturar();
   expect(enPantalla()).toEqual(['A1 rechazada', 'A2']);
   for (const id of [1, 2]) await completar(id);
+  expect(enPantalla()).toEqual(['A3', 'A4']);
   hacienda.contestar(veredicto('Correcto'), rechazo('1100', 'Valor incorrecto'));
   await sincronizar();
   expect(enPantalla()).toEqual(['A3', 'A4 rechazada']);
