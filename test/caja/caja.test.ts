@@ -63,6 +63,9 @@ test('what is taken while the clock stands before the last close-out is in the n
   await local.todoHecho();
   expect((await ana.lograr('GET', `/api/facturas/pedido/${deUnaVez}`)).vigente.fecha).toBe(hoyYMD());
 
+  const { arqueo } = await ana.lograr('GET', '/api/caja/informes?secciones=arqueo');
+  const { pedidos, pedidos_dia, pedidos_noche } = arqueo.totales;
+  expect([pedidos, pedidos_dia + pedidos_noche]).toEqual([2, 2]);
   const hoy = { ventas_efectivo: 1500, ventas_tarjeta: 1500, total_entradas: 200, pedidos_contados: 2 };
   expect(await ana.cerrarCaja()).toMatchObject(hoy);
   const nada = { ventas_total: 0, total_entradas: 0, pedidos_contados: 0 };

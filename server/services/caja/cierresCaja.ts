@@ -84,11 +84,11 @@ function cerrar(db: Base, datos: CierreComprobado): CierreCaja {
       throw fallo('Ese periodo de la caja ya ha terminado. Revisa sus cifras antes de cerrar otra vez.', 409);
     }
     const periodo = { caja, desde, hasta, tras };
-    const ventas = resumenPeriodo(db, desde, hasta, caja, tras);
+    const ventas = resumenPeriodo(db, periodo);
     const { totalSalidas, totalEntradas, totalEntregas } = movimientosPendientes(db, periodo);
     // What drivers hand over is not added: their cash orders are cash sales already.
     const esperado = inicial + ventas.ventasEfectivo + totalEntradas - totalSalidas;
-    const turnos = pedidosDiaNoche(db, desde, hasta, caja, tras);
+    const turnos = pedidosDiaNoche(db, periodo);
     const { lastInsertRowid: id } = db.sql.run`INSERT INTO cierres_caja (desde, hasta, caja, pedidos_contados,
         ventas_efectivo, ventas_tarjeta, ventas_total, efectivo_inicial, efectivo_esperado, efectivo_contado,
         descuadre, notas, total_salidas, total_entradas, total_entregas, usuario_nombre, recuento_json,

@@ -53,7 +53,7 @@ export function obtenerDia(db: Base, fecha: unknown, caja?: string | null): DiaD
     estado: 'sin_cierre',
     desde: inicio,
     hasta: fin,
-    resumen: resumenPeriodo(db, inicio, fin, elegida),
+    resumen: resumenPeriodo(db, { caja: elegida, desde: inicio, hasta: fin, tras: null }),
     facturas: facturasDelPeriodo(db, inicio, fin),
     ...repartirMovimientos(
       db.sql.all<MovimientoCaja>`SELECT * FROM salidas_caja WHERE cierre_id IS NULL AND caja = ${elegida}

@@ -23,13 +23,13 @@ import {
   estadoDeCaja,
   type FilaCierre,
   leerCierre,
+  type PeriodoDeCaja,
   pedidosDiaNoche,
   resumenPeriodo,
   tuvoActividad,
 } from './periodosCaja.ts';
 import { cajasFueraDeListaSinCerrar } from './saldosCaja.ts';
 import { partes } from './seccionesCierre.ts';
-import type { PeriodoDeCaja } from './ventasPeriodo.ts';
 
 export { SECCIONES } from '../../../comun/tipos/informeCierre.ts';
 
@@ -105,7 +105,8 @@ function global(db: Base, pedida: unknown, secciones: Seccion[]): InformeCierre 
       : undefined,
     ...partes(db, [{ desde: inicio, hasta: fin }], secciones),
     cobrado: listarEquipos(db).reduce(
-      (total, { id }) => total + resumenPeriodo(db, inicio, fin, id).ventasTotal,
+      (total, { id }) =>
+        total + resumenPeriodo(db, { caja: id, desde: inicio, hasta: fin, tras: null }).ventasTotal,
       0,
     ),
   };
@@ -119,7 +120,10 @@ export function deCierre(db: Base, id: unknown, secciones?: unknown): InformeCie
   const caja = cierre.caja || PRINCIPAL;
   const foto =
     leerJson<FotoDelPeriodo>(cierre.informe_json) ??
-    fotoDelPeriodo(db, { desde: cierre.desde, hasta: cierre.hasta, caja, cobrado: cierre.ventas_total });
+    fotoDelPeriodo(db, {
+      ...{ caja, desde: cierre.desde, hasta: cierre.hasta, tras: null },
+      cobrado: cierre.ventas_total,
+    });
   const deVentas = elegidas.filter((seccion) => seccion !== 'arqueo');
   return {
     modo: 'cierre',
@@ -168,7 +172,8 @@ const cierresDeJornada = (db: Base, jornada: string, inicio: string, fin: string
     WHERE jornada = ${jornada} OR (jornada IS NULL AND hasta > ${inicio} AND hasta <= ${fin}) ORDER BY id`;
 
 const cobroEntre = (db: Base, { caja, desde }: EstadoDeCaja, inicio: string, fin: string): boolean =>
-  resumenPeriodo(db, desde > inicio ? desde : inicio, fin, caja).ventasTotal !== 0;
+  resumenPeriodo(db, { caja, desde: desde > inicio ? desde : inicio, hasta: fin, tras: null }).ventasTotal !==
+  0;
 
 // ---- The cash count
 
@@ -185,7 +190,7 @@ function arqueo(cajas: Arqueo['cajas']): Arqueo {
 
 function filaAbierta(db: Base, estado: EstadoDeCaja): CajaAbierta {
   const { caja, desde, hasta, resumen } = estado;
-  const turnos = pedidosDiaNoche(db, desde, hasta, caja);
+  const turnos = pedidosDiaNoche(db, estado);
   return {
     estado: 'abierta',
     caja,

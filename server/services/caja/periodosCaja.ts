@@ -1,6 +1,4 @@
-// What a till took in a period. Every sum takes its start exclusive and its end inclusive, so that periods in a
-// row neither overlap nor leave a gap. `tras` is the close-out that a till's period follows: what was taken while
-// the clock stood before that one's end counts too.
+// What a till took in a period.
 import type {
   AperturaCajon,
   CierreCaja,
@@ -24,17 +22,22 @@ export type FilaCierre = Omit<CierreCaja, 'recuento'> & {
   informe_json: string | null;
 };
 
+/** Its start is exclusive and its end inclusive, so that periods in a row neither overlap nor leave a gap. */
+export interface PeriodoDeCaja {
+  caja: string;
+  desde: string;
+  hasta: string;
+  /** The close-out that it follows: what was taken while the clock stood before that one's end counts too. */
+  tras: number | null;
+}
+
 const PERIODO_LARGO_MS = 45 * 24 * 3600 * 1000;
 
 export const unaCaja = (caja?: string | null): string => (!caja || caja === TODAS ? PRINCIPAL : caja);
 
 /** The open period of a till and the money in it. */
-export interface EstadoDeCaja extends Movimientos {
-  caja: string;
-  desde: string;
-  hasta: string;
+export interface EstadoDeCaja extends PeriodoDeCaja, Movimientos {
   ultimo: FilaCierre | undefined;
-  tras: number | null;
   /** Change left at the last close-out. */
   fondo: number;
   resumen: ResumenVentas;
@@ -45,12 +48,12 @@ export interface EstadoDeCaja extends Movimientos {
 export function estadoDeCaja(db: Base, caja: string): EstadoDeCaja {
   const { desde, hasta, ultimo } = periodoPendiente(db, caja);
   const fondo = ultimo?.cambio_apertura ?? 0;
-  const tras = ultimo?.id ?? null;
-  const resumen = resumenPeriodo(db, desde, hasta, caja, tras);
-  const movimientos = movimientosPendientes(db, { caja, desde, hasta, tras });
+  const periodo = { caja, desde, hasta, tras: ultimo?.id ?? null };
+  const resumen = resumenPeriodo(db, periodo);
+  const movimientos = movimientosPendientes(db, periodo);
   const efectivoEsperado =
     fondo + resumen.ventasEfectivo + movimientos.totalEntradas - movimientos.totalSalidas;
-  return { caja, desde, hasta, ultimo, tras, fondo, resumen, ...movimientos, efectivoEsperado };
+  return { ...periodo, ultimo, fondo, resumen, ...movimientos, efectivoEsperado };
 }
 
 const tuvoVentas = ({ resumen }: Pick<EstadoDeCaja, 'resumen'>): boolean =>
@@ -63,6 +66,7 @@ export const tuvoActividad = (estado: Pick<EstadoDeCaja, 'resumen' | keyof Movim
 export function obtenerPendiente(db: Base, caja?: string | null): PeriodoPendiente {
   const { ultimo: _, fondo, efectivoEsperado: __, ...estado } = estadoDeCaja(db, unaCaja(caja));
   const { caja: elegida, desde, hasta, tras, resumen, ...movimientos } = estado;
+  const periodo = { caja: elegida, desde, hasta, tras };
   return {
     caja: elegida,
     cajaNombre: nombreDeEquipo(db, elegida),
@@ -71,11 +75,11 @@ export function obtenerPendiente(db: Base, caja?: string | null): PeriodoPendien
     efectivoInicialSugerido: fondo,
     cambioBilletesSugerido: ultimoCambioEnBilletes(db, elegida),
     resumen,
-    turnos: pedidosDiaNoche(db, desde, hasta, elegida, tras),
+    turnos: pedidosDiaNoche(db, periodo),
     jornada: jornadaDe(db, hasta),
     facturas: facturasDelPeriodo(db, desde, hasta),
     ...movimientos,
-    aperturas: aperturasPendientes(db, { caja: elegida, desde, hasta, tras }),
+    aperturas: aperturasPendientes(db, periodo),
     invitaciones: invitacionesDelPeriodo(db, desde, hasta, elegida),
   };
 }
@@ -141,31 +145,25 @@ interface Suma {
 }
 
 /** Orders paid in one go count when they were paid; split bills part by part, each in its own till. */
-export function resumenPeriodo(
-  db: Base,
-  desde: string,
-  hasta: string,
-  caja?: string | null,
-  tras: number | null = null,
-): ResumenVentas {
-  const elegida = unaCaja(caja);
+export function resumenPeriodo(db: Base, periodo: PeriodoDeCaja): ResumenVentas {
+  const { caja, desde, hasta, tras } = periodo;
   const deUnaVez = db.sql.get<Suma>`SELECT count(*) AS pedidos, sum(total) AS total,
       sum(total) FILTER (WHERE metodo_pago = 'tarjeta') AS tarjeta
     FROM pedidos p WHERE estado <> 'cancelado'
-      AND ((estado_pago = 'pagado' AND coalesce(cobrado_caja, 'principal') = ${elegida}
+      AND ((estado_pago = 'pagado' AND coalesce(cobrado_caja, 'principal') = ${caja}
           AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta})
         OR tras_cierre = ${tras})
       AND NOT EXISTS (SELECT 1 FROM cobros_pedido c WHERE c.pedido_id = p.id)` as Suma;
   const porPartes = db.sql.get<Suma>`SELECT sum(c.importe) AS total,
       sum(c.importe) FILTER (WHERE c.metodo = 'tarjeta') AS tarjeta
     FROM cobros_pedido c JOIN pedidos p ON p.id = c.pedido_id
-    WHERE ((coalesce(c.caja, 'principal') = ${elegida} AND c.created_at > ${desde} AND c.created_at <= ${hasta})
+    WHERE ((coalesce(c.caja, 'principal') = ${caja} AND c.created_at > ${desde} AND c.created_at <= ${hasta})
         OR c.tras_cierre = ${tras})
       AND p.estado <> 'cancelado'` as Suma;
   const ventasTotal = (deUnaVez.total ?? 0) + (porPartes.total ?? 0);
   const ventasTarjeta = (deUnaVez.tarjeta ?? 0) + (porPartes.tarjeta ?? 0);
   return {
-    pedidosContados: deUnaVez.pedidos + pedidosPorPartes(db, desde, hasta, elegida, tras).length,
+    pedidosContados: deUnaVez.pedidos + pedidosPorPartes(db, periodo).length,
     ventasEfectivo: ventasTotal - ventasTarjeta,
     ventasTarjeta,
     ventasTotal,
@@ -178,31 +176,19 @@ interface PedidoContado {
 }
 
 /** The orders that `resumenPeriodo` counts. */
-export function pedidosContadosDelPeriodo(
-  db: Base,
-  desde: string,
-  hasta: string,
-  caja?: string | null,
-  tras: number | null = null,
-): PedidoContado[] {
-  const elegida = unaCaja(caja);
+export function pedidosContadosDelPeriodo(db: Base, periodo: PeriodoDeCaja): PedidoContado[] {
+  const { caja, desde, hasta, tras } = periodo;
   const deUnaVez = db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos p
     WHERE estado <> 'cancelado'
-      AND ((estado_pago = 'pagado' AND coalesce(cobrado_caja, 'principal') = ${elegida}
+      AND ((estado_pago = 'pagado' AND coalesce(cobrado_caja, 'principal') = ${caja}
           AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta})
         OR tras_cierre = ${tras})
       AND NOT EXISTS (SELECT 1 FROM cobros_pedido c WHERE c.pedido_id = p.id)`;
-  return [...deUnaVez, ...pedidosPorPartes(db, desde, hasta, elegida, tras)];
+  return [...deUnaVez, ...pedidosPorPartes(db, periodo)];
 }
 
 /** Split bills settled in the period that paid something into this till. */
-function pedidosPorPartes(
-  db: Base,
-  desde: string,
-  hasta: string,
-  caja: string,
-  tras: number | null,
-): PedidoContado[] {
+function pedidosPorPartes(db: Base, { caja, desde, hasta, tras }: PeriodoDeCaja): PedidoContado[] {
   // A till left alone for months has fewer payments of its own than there are orders in its period.
   if (fechaDeUtc(hasta).getTime() - fechaDeUtc(desde).getTime() > PERIODO_LARGO_MS) {
     return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos
@@ -221,15 +207,9 @@ function pedidosPorPartes(
 }
 
 /** The shift follows when the order was made, not when it was paid. */
-export function pedidosDiaNoche(
-  db: Base,
-  desde: string,
-  hasta: string,
-  caja?: string | null,
-  tras: number | null = null,
-): { dia: number; noche: number } {
+export function pedidosDiaNoche(db: Base, periodo: PeriodoDeCaja): { dia: number; noche: number } {
   const horas = leerHoras(db);
-  const pedidos = pedidosContadosDelPeriodo(db, desde, hasta, caja, tras);
+  const pedidos = pedidosContadosDelPeriodo(db, periodo);
   const noche = pedidos.filter(({ created_at }) => esNoche(db, created_at, horas)).length;
   return { dia: pedidos.length - noche, noche };
 }
@@ -242,17 +222,12 @@ export function facturasDelPeriodo(db: Base, desde: string, hasta: string): Fact
   return { emitidas: cuantas('emitida'), anuladas: cuantas('anulada'), modificadas: cuantas('modificada') };
 }
 
-type PeriodoAbierto = Pick<EstadoDeCaja, 'caja' | 'desde' | 'hasta' | 'tras'>;
-
-export const movimientosPendientes = (db: Base, { caja, desde, hasta, tras }: PeriodoAbierto): Movimientos =>
+export const movimientosPendientes = (db: Base, { caja, desde, hasta, tras }: PeriodoDeCaja): Movimientos =>
   repartirMovimientos(
     db.sql.all<MovimientoCaja>`SELECT * FROM salidas_caja WHERE cierre_id IS NULL AND +caja = ${caja}
       AND ((created_at > ${desde} AND created_at <= ${hasta}) OR tras_cierre = ${tras}) ORDER BY created_at, id`,
   );
 
-export const aperturasPendientes = (
-  db: Base,
-  { caja, desde, hasta, tras }: PeriodoAbierto,
-): AperturaCajon[] =>
+export const aperturasPendientes = (db: Base, { caja, desde, hasta, tras }: PeriodoDeCaja): AperturaCajon[] =>
   db.sql.all<AperturaCajon>`SELECT * FROM cajon_aperturas WHERE cierre_id IS NULL AND +caja = ${caja}
     AND ((created_at > ${desde} AND created_at <= ${hasta}) OR tras_cierre = ${tras}) ORDER BY created_at, id`;

@@ -9,7 +9,7 @@ import { ivaLocal } from '../config/datosLocal.ts';
 import { leerHoras } from '../config/jornadaService.ts';
 import { lectorDeNombres } from '../equipos/equiposService.ts';
 import { type Anulacion, listar as listarAnulaciones } from '../pedidos/anulacionesService.ts';
-import { type PeriodoDeCaja, type Venta, ventasEntre } from './ventasPeriodo.ts';
+import { type PeriodoDeVentas, type Venta, ventasEntre } from './ventasPeriodo.ts';
 
 const ZONAS = ['Terraza', 'Salón', 'Barra', 'Otras mesas', 'Sin mesa', 'Recogida', 'Domicilio'] as const;
 type Zona = (typeof ZONAS)[number];
@@ -26,7 +26,7 @@ const TIPOS_ANULACION: Readonly<Record<Anulacion['tipo'], string>> = {
 /** The sections asked for over several periods, and what was sold in them. */
 export function partes(
   db: Base,
-  periodos: PeriodoDeCaja[],
+  periodos: PeriodoDeVentas[],
   secciones: readonly Seccion[],
 ): Partial<SeccionesDeVentas> & { vendido: number } {
   const ventas = periodos.flatMap((periodo) => ventasEntre(db, periodo));
@@ -95,7 +95,7 @@ function familias(ventas: Venta[]): SeccionesDeVentas['familias'] {
   return { filas, total: { ...sumarValor(filas), unidades: sumar(filas, 'unidades') } };
 }
 
-function anulaciones(db: Base, periodos: PeriodoDeCaja[]): SeccionesDeVentas['anulaciones'] {
+function anulaciones(db: Base, periodos: PeriodoDeVentas[]): SeccionesDeVentas['anulaciones'] {
   const registro = periodos
     .flatMap(({ desde, hasta, caja = null }) => listarAnulaciones(db, { desde, hasta, caja }))
     .sort((a, b) => (a.created_at < b.created_at ? -1 : a.created_at > b.created_at ? 1 : a.id - b.id));

@@ -5,16 +5,10 @@ import { PRINCIPAL } from '../../../comun/tipos/equipo.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { ivaLocal } from '../config/datosLocal.ts';
-import { pedidosContadosDelPeriodo } from './periodosCaja.ts';
+import { type PeriodoDeCaja, pedidosContadosDelPeriodo } from './periodosCaja.ts';
 
-export interface PeriodoDeCaja {
-  desde: string;
-  hasta: string;
-  /** None: every till. */
-  caja?: string | null;
-  /** The close-out that it follows. */
-  tras?: number | null;
-}
+/** Of one till, or of them all. */
+export type PeriodoDeVentas = PeriodoDeCaja | { caja?: undefined; desde: string; hasta: string };
 
 export interface Venta {
   id: number;
@@ -49,10 +43,11 @@ interface FilaVendida {
 type FilaVenta = Omit<Venta, 'caja' | 'lineas'> & { cobrado_caja: string | null };
 
 /** Orders that became fully paid after `desde` and up to `hasta`, in any till or in one. */
-export function ventasEntre(db: Base, { desde, hasta, caja, tras }: PeriodoDeCaja): Venta[] {
-  const ids = (
-    caja ? pedidosContadosDelPeriodo(db, desde, hasta, caja, tras) : pagadosEntre(db, desde, hasta)
-  ).map(({ id }) => id);
+export function ventasEntre(db: Base, periodo: PeriodoDeVentas): Venta[] {
+  const { caja, desde, hasta } = periodo;
+  const ids = (periodo.caja ? pedidosContadosDelPeriodo(db, periodo) : pagadosEntre(db, desde, hasta)).map(
+    ({ id }) => id,
+  );
   const ultimaCaja = cajasDeLasPartes(db, ids);
   const lineas = Map.groupBy(leerLineas(db, ids), ({ pedido_id }) => pedido_id);
   const ivaPorDefecto = ivaLocal(db);
