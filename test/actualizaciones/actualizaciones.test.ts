@@ -88,10 +88,13 @@ test('a release that does not install is tried once by itself, and after that on
   await hasta('/arranque', { fase: 'instalando' });
   await reloj.avanzar(4000);
 
-  await arrancar();
   const error = 'No se pudo instalar la versión 1.10.0.';
-  await hasta('/arranque', { fase: 'omitida', error, mensaje: expect.stringContaining('ha fallado') });
-  expect(await leer('')).toContainEqual(expect.objectContaining({ evento: 'error', detalle: error }));
+  for (const _ of ['the next start', 'the one after']) {
+    await arrancar();
+    await hasta('/arranque', { fase: 'omitida', error, mensaje: expect.stringContaining('ha fallado') });
+  }
+  const errores = (await leer('')).filter(({ evento }: { evento: string }) => evento === 'error');
+  expect(errores).toMatchObject([{ version: NUEVA, detalle: error }]);
   await hasta('/estado', { listaParaInstalar: true });
   await reloj.avanzar(600_000);
   expect(programa.lanzados).toHaveLength(1);

@@ -61,7 +61,7 @@ export function crearActualizaciones({
     db.sql
       .run`INSERT INTO actualizaciones (evento, version, detalle) VALUES (${evento}, ${version}, ${detalle})`;
   const fallida = actualizador.intentoFallido();
-  if (fallida) anotar('error', fallida, noSePudo(fallida));
+  if (fallida && !constaElFallo(db, fallida)) anotar('error', fallida, noSePudo(fallida));
 
   function estado(): EstadoActualizador {
     const { fase, versionActual, versionNueva, progreso, error } = actualizador.estado();
@@ -119,5 +119,10 @@ export const credencialesDe = (db: Base): CredencialesDeActualizacion => ({
 
 export const historialDeActualizaciones = (db: Base): RegistroActualizacion[] =>
   db.sql.all<RegistroActualizacion>`SELECT * FROM actualizaciones ORDER BY id DESC LIMIT 50`;
+
+/** Every start finds the failed attempt again, until a newer version is tried. */
+const constaElFallo = (db: Base, version: string): boolean =>
+  !!db.sql.get`SELECT 1 FROM actualizaciones
+    WHERE evento = 'error' AND version = ${version} AND detalle = ${noSePudo(version)}`;
 
 const ajuste = (db: Base, clave: string): string | null => getConfig(db, clave)?.trim() || null;
