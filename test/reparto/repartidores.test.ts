@@ -283,6 +283,14 @@ test('an order paid whole at a till before it left is none of his, and one that 
   for (const { id } of [enCaja, suyo]) await sacar(id, luis);
   await ana.lograr('POST', `${R}/${luis}/vuelta`);
   expect((await repartidor(luis)).efectivo_a_liquidar).toBe(1700);
+
+  // The customer was out, and came for it.
+  const [entero, enPartes] = [await enLaCalle(luis), await enLaCalle(luis)];
+  for (const id of [entero, enPartes]) await ana.ponerEstado(id, 'pendiente');
+  await ana.cobrar(entero);
+  await ana.cobrarParte(enPartes, 'efectivo', { importe: 850 });
+  for (const id of [entero, enPartes]) await ana.ponerEstado(id, 'entregado');
+  expect((await repartidor(luis)).efectivo_a_liquidar).toBe(1700);
 });
 
 test('an unpaid order that leaves again is owed by whoever brings its cash, also after a card payment undone', async () => {

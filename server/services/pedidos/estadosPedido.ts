@@ -13,7 +13,11 @@ import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { getConfig } from '../config/configService.ts';
 import { apuntarAlPreparar } from '../impresion/momentosImpresion.ts';
-import { apuntarEfectivoEnMano, sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
+import {
+  apuntarEfectivoEnCaja,
+  apuntarEfectivoEnMano,
+  sincronizarRepartidor,
+} from '../reparto/liberarRepartidor.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { reactivarPedido, registrarPedidos } from './anulacionesService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
@@ -36,6 +40,7 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
       WHERE id = ${id}`;
     if (nuevo !== 'cancelado' && anterior === 'cancelado') reponerEfectivo(db, id);
     if (esDeCocina(nuevo) && !esDeCocina(anterior)) apuntarEfectivoEnMano(db, id);
+    if (nuevo === 'entregado' && esDeCocina(anterior)) apuntarEfectivoEnCaja(db, [id]);
     if (repartidor_id && (anterior === 'en_reparto' || anterior === 'entregado')) {
       sincronizarRepartidor(db, repartidor_id);
     }

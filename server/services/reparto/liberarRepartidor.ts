@@ -1,5 +1,5 @@
 // A driver is out exactly while one of his orders is. Whoever takes an order off the street says so here.
-import type { Base } from '../../db/sqlite.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
 import { enSegundoPlano } from '../../utils/segundoPlano.ts';
 
 const notificadores = new WeakMap<Base, (repartidorId: number) => void>();
@@ -29,6 +29,20 @@ export function apuntarEfectivoEnMano(db: Base, pedidoId: number): void {
   db.sql.run`UPDATE pedidos SET pagado_antes_de_salir = 1, en_mano_de = ${quien}
     WHERE id = ${pedidoId} AND estado_pago = 'pagado' AND metodo_pago = 'efectivo' AND NOT pagado_antes_de_salir
       AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = pedidos.id)`;
+}
+
+/**
+ * Orders leave the premises, with a driver or over the counter. What a till already holds is none of his; what he has
+ * confirmed himself is, though it came in earlier. Of the parts in cash, only his own have a source.
+ */
+export function apuntarEfectivoEnCaja(db: Base, pedidosIds: readonly number[]): void {
+  const ids = lista(pedidosIds);
+  db.sql.run`UPDATE pedidos SET pagado_antes_de_salir = estado_pago = 'pagado'
+      AND (pagado_antes_de_salir OR cobro_repartidor_cobro_id IS NULL)
+      AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = pedidos.id)
+    WHERE id IN (SELECT value FROM json_each(${ids}))`;
+  db.sql.run`UPDATE cobros_pedido SET antes_de_salir = antes_de_salir OR fuente IS NULL
+    WHERE pedido_id IN (SELECT value FROM json_each(${ids}))`;
 }
 
 /** The safety net for any path that leaves a driver out with nothing on the street. */

@@ -9,9 +9,9 @@ import { tieneCobros } from '../caja/cuentaPedido.ts';
 import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { apuntarAlReparto } from '../impresion/momentosImpresion.ts';
-import { EFECTIVO } from '../pagos/formasDeCobro.ts';
 import { exigirPedido } from '../pedidos/cambiarPedido.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
+import { apuntarEfectivoEnCaja } from './liberarRepartidor.ts';
 import { obtener, pedidosPendientesDe } from './repartidoresService.ts';
 
 /** What the screens have to be told. */
@@ -72,14 +72,9 @@ function sacar(db: Base, repartidorId: number, pedidosIds: readonly number[]): v
     db.sql
       .run`UPDATE pedidos SET repartidor_id = ${repartidorId}, estado = 'en_reparto', hora_salida = ${ahora},
         cierre_turno_id = iif(estado_pago = 'pagado', cierre_turno_id, NULL), estado_actualizado_en = ${ahora},
-        updated_at = ${ahora}, pagado_antes_de_salir = estado_pago = 'pagado'
-          AND (pagado_antes_de_salir OR cobro_repartidor_cobro_id IS NULL)
-          AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = pedidos.id)
+        updated_at = ${ahora}
       WHERE id IN (SELECT value FROM json_each(${lista(pedidosIds)}))`;
-    // What a till already holds is none of his; what he has confirmed himself is, though it came in earlier.
-    db.sql
-      .run`UPDATE cobros_pedido SET antes_de_salir = antes_de_salir OR fuente IS NOT ${EFECTIVO.parte.fuente}
-      WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidosIds)}))`;
+    apuntarEfectivoEnCaja(db, pedidosIds);
     db.sql
       .run`UPDATE repartidores SET estado_turno = 'en_reparto', updated_at = ${ahora} WHERE id = ${repartidorId}`;
     for (const id of pedidosIds) apuntarAlReparto(db, id);
