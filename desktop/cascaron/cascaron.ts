@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setTimeout as esperar } from 'node:timers/promises';
 import paquete from '../../package.json' with { type: 'json' };
 import { esProgramaInstalado } from '../../server/utils/instalacion.ts';
 import { crearAutoarranque } from './autoarranque.ts';
@@ -53,7 +54,11 @@ export async function crearCascaron(
     },
     alActivar: (f) => suscribir(activar, f),
 
-    abrirVentana: ventanas.abrir,
+    async abrirVentana(ventana) {
+      // Windows may end the browser before this program: another one would only be in its way, unless it desists.
+      for (let segundos = 0; segundos < 60 && windows?.terminaLaSesion(); segundos++) await esperar(1000);
+      return ventanas.abrir(ventana);
+    },
     monitores: ventanas.monitores,
     filtrarPeticiones: ventanas.filtrarPeticiones,
     atender: ventanas.atender,

@@ -96,6 +96,11 @@ export function oirAWindows(oyente: { alTerminarSesion(): void; alPedirCierre():
   }, 100).unref();
 }
 
+const medidaDelSistema = user32.func('int __stdcall GetSystemMetrics(int)');
+const SM_SHUTTINGDOWN = 0x2000;
+
+export const terminaLaSesion = (): boolean => medidaDelSistema(SM_SHUTTINGDOWN) !== 0;
+
 // ---- The foreground
 
 const ventanaDelante = user32.func('void *__stdcall GetForegroundWindow()');
