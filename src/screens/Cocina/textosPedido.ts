@@ -8,6 +8,8 @@ import { diaYMes, fechaHoy, fechaIso, fechaServidor, horaDeServidor } from '../.
 
 const [, ...CONCEPTOS_COSTE_EXTRA] = PRODUCTOS_DE_SISTEMA;
 
+export const FACTURA_RECHAZADA = 'Factura rechazada por la AEAT';
+
 type Linea = Pick<LineaPedido, 'producto_nombre'>;
 type Numerado = Pick<FilaPedido, 'id' | 'numero_dia'>;
 

@@ -6,6 +6,7 @@ import { Cifra } from '../../../components/Cifra.tsx';
 import { Insignia } from '../../../components/Insignia.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
+import { FACTURA_RECHAZADA } from '../textosPedido.ts';
 import estilos from './TotalesDePedido.module.css';
 import type { PropsDeBloque } from './usarCambios.ts';
 
@@ -56,7 +57,7 @@ export function TotalesDePedido({ pedido, cambios }: PropsDeBloque) {
       <EstadoDePago {...pedido} />
       {factura?.estado === 'enviado' && (
         <Insignia tono={factura.rechazada ? 'mal' : 'bien'} icono={ReceiptText}>
-          {factura.rechazada ? 'Factura rechazada por la AEAT' : 'Facturado'}
+          {factura.rechazada ? FACTURA_RECHAZADA : 'Facturado'}
           {factura.referencia_externa && ` (${factura.referencia_externa})`}
         </Insignia>
       )}

@@ -16,10 +16,19 @@ test.for<[number, Partial<PedidoListado>, string]>([
   expect(marcaDe(pedidoDePrueba(datos), Date.UTC(2026, 9, 29, 11, minuto))).toBe(marca);
 });
 
+const RECHAZADA = {
+  id: 1,
+  pedido_id: 1,
+  estado: 'enviado',
+  referencia_externa: 'A1',
+  rechazada: true,
+} as const;
+
 test.for<[Partial<PedidoListado>, string]>([
   [{ mesa_numero: 'T3', avisador: 5 }, 'Mesa T3 · Avisador 5 | Manual en el local'],
   [{ tipo: 'delivery', estado: 'en_reparto' }, 'Pedido por teléfono | En reparto'],
   [{ tipo: 'delivery', origen: 'web', estado_pago: 'pagado', metodo_pago: 'tarjeta' }, 'Web'],
+  [{ factura: RECHAZADA }, 'En el local | Manual en el local | Factura rechazada por la AEAT'],
   [{ origen: 'camarero', cocina_retenida: 1 }, 'En el local | Camarero | Comanda sin cerrar'],
   [{ tipo: 'recogida', origen: 'kiosko', pago_previsto: 'efectivo' }, 'Recogida | Kiosko | Pago en efectivo'],
   [

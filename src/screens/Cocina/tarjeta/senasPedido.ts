@@ -10,6 +10,7 @@ import {
   Hourglass,
   type LucideIcon,
   Phone,
+  ReceiptText,
   Smartphone,
   Store,
   TabletSmartphone,
@@ -20,7 +21,7 @@ import { conPuntos } from '../../../../comun/textos.ts';
 import type { OrigenPedido, PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import type { Insignia } from '../../../components/Insignia.tsx';
 import { minutosDesde } from '../../../utils/fechas.ts';
-import { textoAvisoMenu } from '../textosPedido.ts';
+import { FACTURA_RECHAZADA, textoAvisoMenu } from '../textosPedido.ts';
 
 const MINUTOS_URGENTE = 35;
 const METODOS_COBRO = { efectivo: 'Efectivo', tarjeta: 'Tarjeta' };
@@ -76,6 +77,7 @@ export function senasDe(pedido: PedidoListado): Sena[] {
         icono: Check,
         texto: metodo_pago ? METODOS_COBRO[metodo_pago] : 'Pagado',
       },
+    Boolean(pedido.factura?.rechazada) && { tono: 'mal', icono: ReceiptText, texto: FACTURA_RECHAZADA },
     Boolean(pedido.cocina_retenida) && {
       tono: 'retenido',
       icono: Hourglass,
