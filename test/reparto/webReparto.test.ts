@@ -101,14 +101,18 @@ test("a driver's orders go under the id with which he can log in, also those sen
   const luis = await ponerEnTurno('Luis');
   const eva = await activarUsuarios(local);
   Object.assign(ana.cabeceras, eva.cabeceras);
-  const usuario = { nombre: 'Luis', rol: 'repartidor', pin: '2468', repartidor_id: luis };
+  const usuario = { nombre: 'Luis', rol: 'repartidor', pin: '2468' };
   const { id, uuid } = await eva.lograr('POST', '/api/usuarios', usuario);
   await local.todoHecho();
   await enLaCalle(luis);
-  expect(await enviado()).toMatchObject([['PUT 1', { repartidor: { id: uuid } }]]);
+  expect(await enviado()).toMatchObject([['PUT 1', { repartidor: { id: `r${luis}` } }]]);
+
+  await eva.lograr('PUT', `/api/usuarios/${id}`, { repartidor_id: luis });
+  await local.todoHecho();
+  expect(await enviado()).toMatchObject([['POST 1', { repartidor: { id: uuid } }]]);
 
   await eva.lograr('DELETE', `/api/usuarios/${id}`);
-  await eva.lograr('POST', WEB, { ...usuario, pin: '4444' });
+  await eva.lograr('POST', WEB, { ...usuario, repartidor_id: luis });
   await local.todoHecho();
   expect(await enviado()).toEqual([
     ['POST 1', { estado: 'en_reparto', repartidor: { id: `r${luis}`, nombre: 'Luis' } }],

@@ -15,6 +15,7 @@ interface Persona {
   rol: string;
   activo: number;
   pin_hash: string | null;
+  repartidor_id: number | null;
   deLaWeb: number;
 }
 
@@ -39,19 +40,18 @@ export function construirFoto(db: Base, avisar: (mensaje: string) => void) {
   }
   const conNombre = new Set(porNombre.values());
 
-  const usuarios = personas
-    .filter((persona) => conNombre.has(persona))
-    .slice(0, MAX_USUARIOS)
-    .map(({ id, nombre, rol, activo, pin_hash }) => ({
-      id,
-      nombre: recortar(nombre, 80),
-      rol,
-      activo: activo === 1,
-      ...(pin_hash && { pin_hash }),
-    }));
+  const elegidas = personas.filter((persona) => conNombre.has(persona)).slice(0, MAX_USUARIOS);
+  const usuarios = elegidas.map(({ id, nombre, rol, activo, pin_hash }) => ({
+    id,
+    nombre: recortar(nombre, 80),
+    rol,
+    activo: activo === 1,
+    ...(pin_hash && { pin_hash }),
+  }));
   return {
     usuarios,
-    huella: sha256De(JSON.stringify(usuarios)),
+    /** It changes with whose orders each one is to see, too: those follow an accepted list. */
+    huella: sha256De(JSON.stringify([usuarios, elegidas.map(({ repartidor_id }) => repartidor_id)])),
     /** Nobody here and nobody there. An empty list is news when the central server has somebody to delete. */
     vacia: !usuarios.length && !conocidos.size,
   };
@@ -59,8 +59,8 @@ export function construirFoto(db: Base, avisar: (mensaje: string) => void) {
 
 const leerPersonas = (db: Base): Persona[] =>
   db.sql.all<Persona>`
-    SELECT u.uuid AS id, nombre, rol, activo, pin_bcrypt AS pin_hash, 0 AS deLaWeb, u.id AS orden
+    SELECT u.uuid AS id, nombre, rol, activo, pin_bcrypt AS pin_hash, repartidor_id, 0 AS deLaWeb, u.id AS orden
     FROM usuarios u LEFT JOIN usuarios_pin_master USING (uuid)
     WHERE rol IN (SELECT value FROM json_each(${lista(ROLES_CON_PIN_EN_MASTER)}))
-    UNION ALL SELECT uuid, nombre, rol, activo, pin_bcrypt, 1, rowid FROM acceso_web_reparto
+    UNION ALL SELECT uuid, nombre, rol, activo, pin_bcrypt, repartidor_id, 1, rowid FROM acceso_web_reparto
     ORDER BY deLaWeb, activo DESC, orden`;
