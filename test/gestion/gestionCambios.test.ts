@@ -137,6 +137,20 @@ test('a rescued void goes again as nothing, unless it had never been read', asyn
   expect(await web.items('anulaciones')).toMatchObject([{ id: 'V-1', importe: 0, eliminada: true }]);
 });
 
+test('what a cancelled order was worth counts once, deleted or not', async () => {
+  const { id } = await servirMesa();
+  const importes = async () =>
+    (await web.items('anulaciones')).map((uno: { id: string; importe: number }) => [uno.id, uno.importe]);
+  await ana.ponerEstado(id, 'cancelado');
+  const lineas = [
+    ['V-1', 5],
+    ['V-2', 17],
+  ];
+  expect(await importes()).toEqual(lineas);
+  await ana.borrarPedido(id);
+  expect(await importes()).toEqual([...lineas, ['A-1', 0]]);
+});
+
 test('invoices older than the link travel once it is on, each with its PDF by id', async () => {
   await ana.lograr('PUT', '/api/gestion-ajustes', { activo: false });
   await hacer('completa', await venta(), { cliente: EMPRESA });

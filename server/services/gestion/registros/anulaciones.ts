@@ -43,17 +43,28 @@ export function accionRepetida(db: Base, ref: string): boolean {
   return /^DELETE \/api\/pedidos\/\d+(\/items\/\d+)?$/.test(fila?.accion ?? '');
 }
 
-/** Adds to the office's record whether its order was paid, where that is known. */
+/** Adds to the office's record whether its order was paid, where that is known. No amount is told twice. */
 export function anularConCobrada(
   db: Base,
   marca: Marca,
   registro: RegistroDeOficina | null,
 ): RegistroDeOficina | null {
+  if (!registro) return null;
   const estado = estadoDePago(db, marca)?.estado_pago;
-  return registro && estado
-    ? { ...registro, item: { ...registro.item, cobrada: estado === 'pagado' } }
-    : registro;
+  const item = {
+    ...registro.item,
+    ...(seContoAlCancelar(db, marca) && { importe: 0 }),
+    ...(!!estado && { cobrada: estado === 'pagado' }),
+  };
+  return { ...registro, item };
 }
+
+/** The order was cancelled before it was deleted, and the web has what its lines were worth. */
+const seContoAlCancelar = (db: Base, { tipo, ref }: Marca): boolean =>
+  tipo === 'anulacion' &&
+  !!db.sql.get`SELECT 1 FROM pedidos_anulados a JOIN anulaciones_registro r USING (pedido_id)
+    JOIN gestion_cambios c ON c.tipo = 'anulaciones' AND c.registro_id = 'V-' || r.id
+    WHERE a.id = ${Number(ref)} AND r.tipo = 'cancelado' AND r.rescatada_at IS NULL`;
 
 function estadoDePago(db: Base, { tipo, ref }: Marca) {
   if (tipo === 'anulacion')
