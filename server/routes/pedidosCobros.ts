@@ -1,6 +1,5 @@
 // Taking the money for an order, whole or in parts, and taking it back.
 import type { Request } from 'express';
-import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { sinClave } from '../db/claveDePeticion.ts';
 import { abrirPorCobro } from '../services/caja/cajonService.ts';
@@ -17,13 +16,12 @@ import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { esDesdeUnPc } from '../services/equipos/origenPeticion.ts';
 import { actualizarPropina } from '../services/pedidos/cambiosPedido.ts';
 import { marcarPagado } from '../services/pedidos/estadosPedido.ts';
-import { emitirCambios } from '../services/reparto/emitirReparto.ts';
 import { intentarFacturar } from '../services/verifactu/facturaService.ts';
 import { fallo } from '../utils/fallo.ts';
 import { qrDataUrl } from '../utils/qr.ts';
 import { enElActo } from '../utils/segundoPlano.ts';
 import { idDe } from './parametros.ts';
-import { pedidoDe, responderPedido } from './pedidosComun.ts';
+import { anunciarPedido, pedidoDe, responderPedido } from './pedidosComun.ts';
 
 export const pedidosCobrosRouter = crearRouter();
 
@@ -31,7 +29,7 @@ pedidosCobrosRouter.post('/:id/marcar-pagado', (req, res) => {
   const db = baseDe(req);
   const pendiente = estadoDePago(db, idDe(req))?.pendiente ?? 0;
   const pedido = marcarPagado(db, idDe(req));
-  anunciar(req, pedido);
+  anunciarPedido(req, pedido);
   res.json(pedido);
   if (pendiente > 0) abrirCajon(req, pedido.id, pendiente);
   trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket: pendiente > 0 && esDesdeUnPc(req) });
@@ -42,17 +40,11 @@ pedidosCobrosRouter.post('/:id/cobros', (req, res) => {
   const { importe, lineas, metodo, comensal } = req.body ?? {};
   const parte = cobrarParte(db, idDe(req), { importe, lineas, metodo, comensal });
   const { pedido, cobro, liquidada } = parte;
-  anunciar(req, pedido, { conRepartidor: liquidada });
+  anunciarPedido(req, pedido);
   res.status(201).json(parte);
   if (cobro?.metodo === 'efectivo') abrirCajon(req, pedido.id, cobro.importe);
   if (liquidada) trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket: esDesdeUnPc(req) });
 });
-
-/** The payment may have freed the order's driver. */
-function anunciar(req: Request, pedido: PedidoCompleto, { conRepartidor = true } = {}): void {
-  ioDe(req).emit('pedido:actualizado', pedido);
-  if (conRepartidor) emitirCambios(ioDe(req), baseDe(req), { repartidoresIds: [pedido.repartidor_id] });
-}
 
 /** Before the papers, which may take their time. Nobody waits for it, and it never fails the payment. */
 function abrirCajon(req: Request, pedidoId: number, importe: number): void {
@@ -104,7 +96,7 @@ pedidosCobrosRouter.get('/:id/pago-qr', async (req, res) => {
 
 pedidosCobrosRouter.put('/:id/propina', (req, res) => {
   const pedido = actualizarPropina(baseDe(req), idDe(req), req.body?.propina);
-  anunciar(req, pedido);
+  anunciarPedido(req, pedido);
   res.json(pedido);
 });
 

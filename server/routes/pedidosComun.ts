@@ -6,6 +6,7 @@ import { baseDe, ioDe, puertoDe } from '../compartidos.ts';
 import { facturasDePedido } from '../services/facturacion/facturacionService.ts';
 import { imprimirAlEntrar } from '../services/impresion/momentosImpresion.ts';
 import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
+import { emitirCambios } from '../services/reparto/emitirReparto.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
 import { idDe } from './parametros.ts';
@@ -21,9 +22,15 @@ export function pedidoDe(req: Request): PedidoCompleto {
   return pedido;
 }
 
+/** With the order changes what its driver carries, and maybe whether he is out. */
+export function anunciarPedido(req: Request, pedido: PedidoCompleto): void {
+  ioDe(req).emit('pedido:actualizado', pedido);
+  emitirCambios(ioDe(req), baseDe(req), { repartidoresIds: [pedido.repartidor_id] });
+}
+
 /** Every screen gets the very object that the answer carries. */
 export function responderPedido(req: Request, res: Response, pedido: PedidoCompleto, status = 200): void {
-  ioDe(req).emit('pedido:actualizado', pedido);
+  anunciarPedido(req, pedido);
   res.status(status).json(pedido);
 }
 

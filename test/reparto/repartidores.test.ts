@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { hoyYMD, textoUtc } from '../../server/utils/fechas.ts';
-import { abrirEnCadaPrueba, ana, imprenta, local, servirMesa } from '../elenco/escena.ts';
+import { abrirEnCadaPrueba, ana, carta, imprenta, local, servirMesa } from '../elenco/escena.ts';
 import {
   aDomicilio,
   asignar,
@@ -153,6 +153,25 @@ test.each<[string, (id: number) => unknown]>([
   await terminar(b);
   expect(estado()).toBe('disponible');
   expect(await pantalla.espera('repartidor:actualizado')).toMatchObject({ estado_turno: 'disponible' });
+});
+
+test('the screens hear what a driver carries after each change of an order of his, though he stays out', async () => {
+  const luis = await ponerEnTurno('Luis');
+  const [a, b] = [await enLaCalle(luis), await enLaCalle(luis), await enLaCalle(luis)];
+  for (const [cambiar, lleva] of [
+    [() => ana.anadir(a, { producto_id: carta.agua.id }), 2700],
+    [() => ana.cobrarParte(a, 'tarjeta', { importe: 500 }), 2200],
+    [() => ana.deshacer(a), 2700],
+    [() => ana.ponerEstado(a, 'listo'), 1700],
+    [() => ana.borrarPedido(b), 850],
+  ] as const) {
+    const pantalla = await local.pantalla();
+    await cambiar();
+    expect(await pantalla.espera('repartidor:actualizado')).toMatchObject({
+      estado_turno: 'en_reparto',
+      a_entregar: lleva,
+    });
+  }
 });
 
 test('the return charges what is unpaid, only the rest of what was paid in part, and leaves later orders', async () => {

@@ -4,15 +4,18 @@ import { enSegundoPlano } from '../../utils/segundoPlano.ts';
 
 const notificadores = new WeakMap<Base, (repartidorId: number) => void>();
 
-/** It may run inside its caller's transaction: the screens are told afterwards. */
+/**
+ * It may run inside its caller's transaction: the screens are told afterwards, also when he stays out, since what he
+ * carries has changed.
+ */
 export function sincronizarRepartidor(db: Base, repartidorId: number): void {
   const enLaCalle = db.sql.get`SELECT 1 FROM pedidos
     WHERE repartidor_id = ${repartidorId} AND estado = 'en_reparto' LIMIT 1`;
   // An order that comes back from the recycle bin on the street takes its driver out again.
   const [antes, ahora] = enLaCalle ? ['disponible', 'en_reparto'] : ['en_reparto', 'disponible'];
-  const { changes } = db.sql.run`UPDATE repartidores SET estado_turno = ${ahora}, updated_at = datetime('now')
+  db.sql.run`UPDATE repartidores SET estado_turno = ${ahora}, updated_at = datetime('now')
     WHERE id = ${repartidorId} AND estado_turno = ${antes}`;
-  if (changes) enSegundoPlano('repartidores', () => notificadores.get(db)?.(repartidorId));
+  enSegundoPlano('repartidores', () => notificadores.get(db)?.(repartidorId));
 }
 
 /**
