@@ -110,7 +110,9 @@ test('waste is recorded and deleted on its sheet; a long one shows by turns and 
 test('a long range comes in parts, under its days, and no sale has it read again', async () => {
   local.db.exec(`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 310)
     INSERT INTO pedidos (tipo, estado, estado_pago, metodo_pago, total, created_at, pagado_at)
-    SELECT 'mesa', 'entregado', 'pagado', 'efectivo', 100, dia, dia FROM (SELECT datetime('now', '-50 days') AS dia FROM n)`);
+    SELECT 'mesa', 'entregado', 'pagado', 'efectivo', 100, dia, dia FROM (SELECT datetime('now', '-50 days') AS dia FROM n);
+    INSERT INTO cajon_aperturas (motivo, tipo, origen, created_at)
+    SELECT 'Cobro', 'sin_movimiento', 'cobro', pagado_at FROM pedidos WHERE total = 100`);
   const hace = (dias: number) => fechaIso(new Date(Date.now() - dias * 86_400_000));
   await irA('Historial');
   await pagina.getByLabel('Desde').fill(hace(60));
@@ -123,9 +125,16 @@ test('a long range comes in parts, under its days, and no sale has it read again
   await irA('Caja');
   await pagina.getByRole('tab', { name: 'Resumen del día' }).click();
   await pagina.getByLabel('Desde el día').fill(hace(60));
-  await seLee('Mostrar más (faltan 1');
+  await elegir('Entradas y salidas de caja', 'Solo aperturas del cajón');
+  const masDe = (tabla: string) =>
+    pagina.getByRole('table', { name: tabla }).getByRole('button', { name: 'Mostrar más' });
+  await masDe('Entradas, salidas y aperturas').waitFor();
   const leidas: string[] = [];
   pagina.on('request', (peticion) => leidas.push(new URL(peticion.url()).pathname));
+  await masDe('Pedidos cobrados').click();
+  await masDe('Pedidos cobrados').waitFor({ state: 'detached' });
+  expect(leidas).not.toContain('/api/caja/movimientos');
+  leidas.length = 0;
   await ana.cobrar((await ana.crearPedido({ items: [{ producto_id: carta.agua.id }] })).id);
   await expect.poll(() => leidas).toContain('/api/caja/cajas');
   expect(leidas).not.toContain('/api/caja/resumen');

@@ -60,17 +60,22 @@ export function ResumenDiaCaja({ dias, cajas }: { dias: RangoDeDias; cajas: Caja
   const [repartidor, ponerRepartidor] = useState('');
   const [impreso, ponerImpreso] = useState(false);
 
-  const [limite, ponerLimite] = useState(TANDA);
-  const verMas = () => ponerLimite(limite * 2);
+  const [limiteDePedidos, ponerLimiteDePedidos] = useState(TANDA);
+  const [limiteDeAperturas, ponerLimiteDeAperturas] = useState(TANDA);
 
   const consulta = { ...dias, metodo, origen, repartidor_id: repartidor, caja };
   const { datos, cargando, error, cargar, ponerError } = usarConsulta(
-    (api) => api.getResumenCaja({ ...consulta, limite }),
-    { ...consulta, limite },
+    (api) => api.getResumenCaja({ ...consulta, limite: limiteDePedidos }),
+    { ...consulta, limiteDePedidos },
   );
   usarAvisoDeCambios([], () => esLargo(dias) || cargar('deFondo'), ['pedido:actualizado']);
   // There is an opening for every cash payment: only they come in parts.
-  const apuntes = { ...dias, tipo, caja: caja || TODAS, ...(tipo === 'apertura' && { limite }) };
+  const apuntes = {
+    ...dias,
+    tipo,
+    caja: caja || TODAS,
+    ...(tipo === 'apertura' && { limite: limiteDeAperturas }),
+  };
   const movimientos = usarDatosDeDias((api) => api.getMovimientosCaja(apuntes), apuntes, [
     'caja:movimiento',
     'caja:cerrada',
@@ -139,7 +144,11 @@ export function ResumenDiaCaja({ dias, cajas }: { dias: RangoDeDias; cajas: Caja
             columnas={columnasDeApuntes(cajas.nombreEquipo)}
             filas={sumas ? filasDeResumen(sumas, tipo === 'apertura') : []}
             claveDeFila={(_, posicion) => posicion}
-            mas={sumas?.faltan === undefined ? undefined : { faltan: sumas.faltan, verMas }}
+            mas={
+              sumas?.faltan === undefined
+                ? undefined
+                : { faltan: sumas.faltan, verMas: () => ponerLimiteDeAperturas(limiteDeAperturas * 2) }
+            }
             vacia={sumas && 'No hay entradas, salidas ni aperturas del cajón con estos filtros.'}
           />
         </Panel>
@@ -150,7 +159,10 @@ export function ResumenDiaCaja({ dias, cajas }: { dias: RangoDeDias; cajas: Caja
             columnas={columnasDePedidos(Boolean(caja))}
             filas={datos?.pedidos ?? []}
             claveDeFila={({ id }) => id}
-            mas={{ faltan: datos ? datos.resumen.pedidos - datos.pedidos.length : 0, verMas }}
+            mas={{
+              faltan: datos ? datos.resumen.pedidos - datos.pedidos.length : 0,
+              verMas: () => ponerLimiteDePedidos(limiteDePedidos * 2),
+            }}
             vacia={datos && 'No hay pedidos cobrados con estos filtros.'}
           />
         </Panel>
