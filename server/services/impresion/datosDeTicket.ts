@@ -147,11 +147,13 @@ function tablaItems(pedido: PedidoCompleto, conAnulados: boolean): string {
 }
 
 function filasDeLinea(linea: Linea & { cantidad: number }, importes: string): string[] {
-  const [primera = '', ...resto] = envolver(descripcion(linea), ANCHO_DESCRIPCION);
   // One column less than its heading.
   const cantidad = String(linea.cantidad).padStart(ANCHO_CANT - 1);
+  // Amounts that are wider than their columns take from it.
+  const ancho = Math.min(ANCHO_DESCRIPCION, ANCHO_TICKET - cantidad.length - importes.length - 2);
+  const [primera = '', ...resto] = envolver(descripcion(linea), ancho);
   return [
-    `${cantidad} ${primera.padEnd(ANCHO_DESCRIPCION)} ${importes}`,
+    `${cantidad} ${primera.padEnd(ancho)} ${importes}`,
     ...resto.map((continuacion) => ' '.repeat(ANCHO_CANT + 1) + continuacion),
   ];
 }

@@ -156,6 +156,16 @@ test('the staff discount shows under menu prices, and a reprint shows what was v
   ]);
 });
 
+test('a line of five figures stays within the paper', () => {
+  const boda = pedido({
+    items: [{ producto_nombre: 'Banquete de boda Ana y Luis', precio_unitario: 1_200_000 }],
+  });
+  expect(texto(boda, '{{tabla_items}}').split('\n')).toEqual([
+    '  1 Banquete de boda Ana y     12000,00 12000,00',
+    '     Luis',
+  ]);
+});
+
 test('the bytes keep the large letter to the end of its line and print euros from their own table', () => {
   const comida = pedido({ items: [{ producto_nombre: 'Café', precio_unitario: 150 }] });
   const bytes = construirTicketEscPos(comida, { ...BAR, qrUrl: 'http://bar/pago/90', avisoPago: 'Pago' });
