@@ -91,3 +91,9 @@ test('the fiscal reports say which invoices they leave out', async () => {
   expect(pagina).toContain(nota);
   expect((await informe('libro-facturas', { desde: '2020-01-01', hasta: '2020-12-31' })).nota).toBeNull();
 });
+
+test("they say so too when the provider's invoices have outlived their orders", async () => {
+  facturarConQuaderno();
+  await ana.borrarPedido(await vender());
+  expect((await informe('libro-facturas')).nota).toContain('No incluye las facturas de este periodo');
+});

@@ -35,11 +35,16 @@ export const facturasEntre = (db: Base, { desde, hasta }: Dias): Factura[] =>
       forma_pago, total, total_original, rectifica_id, reemplazada_por_id, desglose_json
     FROM fact_facturas WHERE fecha BETWEEN ${desde} AND ${hasta} ORDER BY fecha, serie, numero`;
 
-/** Said where there are others: these reports know no invoice but the restaurant's own. */
+/**
+ * Said where there are others: these reports know no invoice but the restaurant's own. The provider keeps those of
+ * deleted orders, of which only the bin remembers the number.
+ */
 export const notaDeFuera = (db: Base, { inicio, fin }: Rango): string | null =>
   db.sql
     .get`SELECT 1 FROM facturas WHERE estado = 'enviado' AND updated_at >= ${inicio} AND updated_at < ${fin}
-    UNION ALL SELECT 1 FROM verifactu_registros WHERE created_at >= ${inicio} AND created_at < ${fin}`
+    UNION ALL SELECT 1 FROM verifactu_registros WHERE created_at >= ${inicio} AND created_at < ${fin}
+    UNION ALL SELECT 1 FROM pedidos_anulados
+      WHERE factura IS NOT NULL AND pedido_creado_en >= ${inicio} AND pedido_creado_en < ${fin}`
     ? 'No incluye las facturas de este periodo registradas en la AEAT o en el proveedor de facturación.'
     : null;
 
