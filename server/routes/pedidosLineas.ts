@@ -15,6 +15,7 @@ import {
   agregarCosteExtra,
   agregarItem,
   anadirALaCuenta,
+  cantidadQueQueda,
   eliminarItem,
 } from '../services/pedidos/lineasPedido.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
@@ -74,19 +75,20 @@ pedidosLineasRouter.patch('/:id/items/:itemId/unidad', (req, res) => {
 });
 
 pedidosLineasRouter.patch('/:id/items/:itemId', async (req, res) => {
-  const { cantidad, notas } = req.body ?? {};
+  const cambio = req.body ?? {};
   const [id, itemId] = [idDe(req), idDe(req, 'itemId')];
-  if (cantidad === undefined || cantidad === null) {
-    return responderPedido(req, res, actualizarNotasItem(baseDe(req), id, itemId, notas));
+  if (cambio.cantidad === undefined || cambio.cantidad === null) {
+    return responderPedido(req, res, actualizarNotasItem(baseDe(req), id, itemId, cambio.notas));
   }
+  const quedan = () => cantidadQueQueda(baseDe(req), id, itemId, cambio);
   // Lowering a line to nothing is taking it off, and is judged as such.
-  if (Number(cantidad) <= 0) exigirPermisoDe(req, res, 'DELETE', `/api/pedidos/${id}/items/${itemId}`);
-  const regalo = regaloQueCrece(baseDe(req), id, itemId, cantidad);
+  if (quedan() <= 0) exigirPermisoDe(req, res, 'DELETE', `/api/pedidos/${id}/items/${itemId}`);
+  const regalo = regaloQueCrece(baseDe(req), id, itemId, quedan());
   if (regalo) {
     exigirPermisoDe(req, res, 'POST', `/api/pedidos/${id}/items/${itemId}/invitacion`);
     await exigirEnPeticion(baseDe(req), req, PIN_DE_INVITACION[regalo]);
   }
-  responderConFactura(req, res, actualizarCantidadItem(baseDe(req), id, itemId, cantidad));
+  responderConFactura(req, res, actualizarCantidadItem(baseDe(req), id, itemId, quedan()));
 });
 
 pedidosLineasRouter.delete('/:id/items/:itemId', (req, res) => {

@@ -61,6 +61,18 @@ test('equal products join, units added wait for their kitchen, and what is taken
   expect((await ana.post(rescate)).status).toBe(404);
 });
 
+test('two waiters who change the same line at once are both heard', async () => {
+  const pedido = await ana.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 2 }] });
+  const ruta = `/api/pedidos/${pedido.id}/items/${primera(pedido).id}`;
+  /** Their screens go on showing the two colas that there were. */
+  const dejarEn = async (cantidad: number) =>
+    primera(await ana.lograr('PATCH', ruta, { cantidad, desde: 2 })).cantidad;
+  expect([await dejarEn(3), await dejarEn(3), await dejarEn(1)]).toEqual([3, 4, 3]);
+  // Whoever leaves one takes no line off: that needs its own permission.
+  expect([await dejarEn(1), await dejarEn(1), await dejarEn(1)]).toEqual([2, 1, 1]);
+  expect(quedanColas()).toBe(19);
+});
+
 test('one unit of several gets its own note and keeps its place in the kitchen queue', async () => {
   const pedido = await ana.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 2 }] });
   const id = primera(await ana.anadir(pedido.id, { producto_id: carta.cola.id })).id;

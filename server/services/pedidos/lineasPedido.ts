@@ -2,7 +2,7 @@
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { CosteExtra, FilaLinea, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { textoRecortado } from '../../utils/entradas.ts';
+import { sinValor, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { conDevolucionesAlDia } from '../caja/devoluciones.ts';
@@ -102,6 +102,22 @@ function anadirLinea(db: Base, pedidoId: number, pedida: LineaPedida, canal: Can
   const linea_id = sumarAIgual(db, pedidoId, linea) ?? insertarLinea(db, pedidoId, linea);
   moverStockDeLinea(db, linea, -cantidad);
   return { producto_id, cantidad, notas, detalle_json, linea_id };
+}
+
+/**
+ * How many of a line a change leaves. `desde` is what the screen showed: what another one has added or taken off
+ * meanwhile stays so, and only whoever leaves none takes the line off.
+ */
+export function cantidadQueQueda(
+  db: Base,
+  pedidoId: number,
+  itemId: number,
+  { cantidad, desde }: { cantidad: unknown; desde?: unknown },
+): number {
+  const pedida = leerCantidad(cantidad);
+  if (sinValor(desde)) return pedida;
+  const sumadas = pedida - leerCantidad(desde);
+  return Math.max(obtenerItem(db, pedidoId, itemId).cantidad + sumadas, Math.min(pedida, 1));
 }
 
 /** 0 or less takes the line off. */

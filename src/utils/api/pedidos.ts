@@ -142,8 +142,13 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
         diferir_impresion: true,
       }),
     /** `sumadas`: what the user added to the units on show, one or minus one. */
-    actualizarCantidadItem: (id: number, linea: number, cantidad: number, sumadas: number): Pedido =>
-      patch(`/api/pedidos/${id}/items/${linea}`, { cantidad }, { accion: `sumar ${sumadas}` }),
+    /** `desde`: how many the user sees. */
+    sumarUnidades: (id: number, linea: number, desde: number, unidades: number): Pedido =>
+      patch(
+        `/api/pedidos/${id}/items/${linea}`,
+        { cantidad: desde + unidades, desde },
+        { accion: `sumar ${unidades}` },
+      ),
     actualizarNotasItem: (id: number, linea: number, notas: string): Pedido =>
       patch(`/api/pedidos/${id}/items/${linea}`, { notas }),
     actualizarNotaUnidad: (id: number, linea: number, notas: string): Pedido =>

@@ -66,14 +66,14 @@ const hasta = (ultimo: number): number[] => Array.from({ length: ultimo }, (_, i
 
 function Linea({ pedido, cambios, linea, pagado, facturadoFuera, sinQuitar, sinInvitar }: PropsDeLinea) {
   const { id, cantidad, ingredientes } = linea;
-  const { ocupado, cambiar } = cambios;
+  const { ocupado, cambiar, guardarAlSalir } = cambios;
   const [desplegada, desplegar] = useState(false);
   const varias = cantidad > 1;
   const dictada = esDictada(linea);
   // More of a gift is one more gift.
   const sinSumar = pagado || Boolean(linea.invitacion_tipo && sinInvitar);
   const sumar = (unidades: number) => () =>
-    cambiar(() => clienteApi.actualizarCantidadItem(pedido.id, id, cantidad + unidades, unidades));
+    cambiar(() => clienteApi.sumarUnidades(pedido.id, id, cantidad, unidades));
   const nombre = (
     <>
       {!dictada && <b>{linea.producto_nombre}</b>} <Precio linea={linea} />
@@ -111,7 +111,7 @@ function Linea({ pedido, cambios, linea, pagado, facturadoFuera, sinQuitar, sinI
       <NotaDeLinea
         linea={linea}
         vacia={varias ? `nota para las ${cantidad} (o abre para poner distintas)` : undefined}
-        onGuardar={(nota) => cambiar(() => clienteApi.actualizarNotasItem(pedido.id, id, nota))}
+        onGuardar={(nota) => guardarAlSalir(() => clienteApi.actualizarNotasItem(pedido.id, id, nota))}
       />
       <div className={estilos.invitacion}>
         {!dictada && <Invitacion {...{ pedido, cambios, linea, pagado, sinInvitar }} />}
@@ -131,7 +131,7 @@ function Linea({ pedido, cambios, linea, pagado, facturadoFuera, sinQuitar, sinI
             Unidad {unidad}
             <NotaDeLinea
               linea={linea}
-              onGuardar={(nota) => cambiar(() => clienteApi.actualizarNotaUnidad(pedido.id, id, nota))}
+              onGuardar={(nota) => guardarAlSalir(() => clienteApi.actualizarNotaUnidad(pedido.id, id, nota))}
             />
             <Boton
               tono="llano"
