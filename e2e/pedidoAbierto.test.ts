@@ -200,6 +200,18 @@ test('«Listo» pressed while a note is being typed saves it before the kitchen 
   expect(imprenta.salidas('Plancha').map(({ texto }) => /muy hecha/i.test(texto))).toEqual([false, true]);
 });
 
+test('the touch that leaves a note being typed does what it was aimed at, too', async () => {
+  await boton(linea('Hamburguesa'), /^nota para las 2/).click();
+  await pagina.keyboard.type('muy hecha');
+  await boton(linea('Cola'), 'Añadir uno').click();
+  await expect
+    .poll(async () => (await guardado()).items.map(({ cantidad, notas }) => [cantidad, notas]))
+    .toEqual([
+      [2, 'muy hecha'],
+      [3, null],
+    ]);
+});
+
 test('what a kitchen was not told is said at «Listo», and its card prints just that', async () => {
   imprenta.impresoras(['Tickets']);
   await boton(linea('Hamburguesa'), 'Añadir uno').click();

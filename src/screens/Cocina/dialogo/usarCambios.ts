@@ -10,6 +10,8 @@ interface Cambios {
   ejecutar: Ejecutar;
   /** Runs a call that answers the changed order, and hands that to the opener. */
   cambiar(llamada: () => Promise<PedidoListado>): Promise<boolean>;
+  /** As `cambiar`, for a field that saves on being left: the button that the finger is on stays open meanwhile. */
+  guardarAlSalir(llamada: () => Promise<PedidoListado>): Promise<boolean>;
   /** Waits for what is on its way; false when the last of it has failed. */
   terminar(): Promise<boolean>;
 }
@@ -20,9 +22,8 @@ export function usarCambios(onCambiado: (pedido: PedidoListado) => void): Cambio
   const [error, ponerError] = useState('');
   const ultimo = useRef<Promise<boolean> | null>(null);
 
-  const ejecutar: Ejecutar = (trabajo) => {
+  const ponerEnCola: Ejecutar = (trabajo) => {
     ponerError('');
-    ponerEnMarcha((antes) => antes + 1);
     const turno: Promise<boolean> = Promise.resolve(ultimo.current)
       .then(trabajo)
       .then(
@@ -34,18 +35,23 @@ export function usarCambios(onCambiado: (pedido: PedidoListado) => void): Cambio
       )
       .finally(() => {
         if (ultimo.current === turno) ultimo.current = null;
-        ponerEnMarcha((antes) => antes - 1);
       });
     ultimo.current = turno;
     return turno;
   };
+  const ejecutar: Ejecutar = (trabajo) => {
+    ponerEnMarcha((antes) => antes + 1);
+    return ponerEnCola(trabajo).finally(() => ponerEnMarcha((antes) => antes - 1));
+  };
+  const conPedido = (llamada: () => Promise<PedidoListado>) => async () => onCambiado(await llamada());
 
   return {
     ocupado: enMarcha > 0,
     error,
     ponerError,
     ejecutar,
-    cambiar: (llamada) => ejecutar(async () => onCambiado(await llamada())),
+    cambiar: (llamada) => ejecutar(conPedido(llamada)),
+    guardarAlSalir: (llamada) => ponerEnCola(conPedido(llamada)),
     terminar: () => ultimo.current ?? Promise.resolve(true),
   };
 }
