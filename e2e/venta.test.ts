@@ -158,6 +158,21 @@ test('what changes while the tables are being read is not missed, and moves noth
   expect(await opcion('T2').count()).toBe(0);
 });
 
+test('an account that another screen opens can be added to at once', async () => {
+  await pagina.keyboard.press('Escape');
+  await local.persona('Ana').lograr('POST', '/api/pedidos', {
+    tipo: 'mesa',
+    evento: 'cumpleanos',
+    evento_nombre: 'Pía',
+    mesa_numero: 'T4',
+    items: [],
+  });
+  await tocar('Destino del pedido');
+  await pagina.getByRole('option', { name: /^Añadir a: Cumpleaños de Pía/ }).click();
+  await boton(pagina, 'Añadir a la cuenta').waitFor();
+  await elegirDestino('Pedido normal');
+});
+
 test('an allergy typed in other words warns on the product that holds it, and on no other of that name', async () => {
   for (const alergenos of [['lacteos'], []]) {
     crearProducto(local.db, { categoria_id: carta.bebidas.id, nombre: 'Batido', precio: 300, alergenos });

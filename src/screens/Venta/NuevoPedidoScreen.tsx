@@ -41,6 +41,8 @@ import { usarEnvio } from './usarEnvio.ts';
 import { usarTotales } from './usarTotales.ts';
 
 const { poner } = almacenPedido;
+/** Each may take a pager or open an account, or let go of it. */
+const DE_PEDIDOS = ['pedido:nuevo', 'pedido:actualizado', 'pedido:eliminado'] as const;
 
 export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla) {
   const { pedido, enviando } = usarPedidoEnCurso();
@@ -61,11 +63,9 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla
     if (avisos.length) ponerMal(avisos.join(' '));
   }, [carta.productos, dialogo]);
   const { totales, cargosAuto } = usarTotales(pedido);
-  const deAvisadores = usarDatos((api) => api.getAvisadores(), {
-    eventos: ['pedido:nuevo', 'pedido:actualizado', 'pedido:eliminado'],
-  });
+  const deAvisadores = usarDatos((api) => api.getAvisadores(), { eventos: DE_PEDIDOS });
   const avisadores = deAvisadores.datos ?? { en_uso: [] };
-  const cuentas = usarDatos((api) => api.getCuentasAbiertas());
+  const cuentas = usarDatos((api) => api.getCuentasAbiertas(), { eventos: DE_PEDIDOS });
   const mostrarAvisador = usarOpcionApp('app_mostrar_avisador');
   const [mesaPendiente, ponerMesaPendiente] = usarMesaInicial(mesaInicial, onMesaTomada);
 
