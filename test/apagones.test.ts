@@ -96,10 +96,13 @@ test(`cutting the power at any moment neither loses a save nor makes it twice: S
   servidor.kill('SIGKILL');
   await once(servidor, 'exit');
   const db = openDatabase(dbPath);
-  const pedidos = db.sql.all<{ numero_dia: number; estado_pago: string }>`
-    SELECT numero_dia, estado_pago FROM pedidos ORDER BY numero_dia`;
+  // Midnight may have passed, and the numbers begun again.
+  const pedidos = db.sql.all<{ numero_dia: number; puesto: number; estado_pago: string }>`
+    SELECT numero_dia, row_number() OVER (PARTITION BY date(created_at, 'localtime') ORDER BY numero_dia) AS puesto,
+      estado_pago FROM pedidos`;
   const total = TERMINALES * PEDIDOS_DE_CADA_UNO;
-  expect(pedidos.map((pedido) => pedido.numero_dia)).toEqual(Array.from({ length: total }, (_, i) => i + 1));
+  expect(pedidos).toHaveLength(total);
+  expect(pedidos.map(({ numero_dia }) => numero_dia)).toEqual(pedidos.map(({ puesto }) => puesto));
   expect(pedidos.every((pedido) => pedido.estado_pago === 'pagado')).toBe(true);
   const cobrado = db.sql.get`SELECT count(*) AS cobros, sum(importe) AS importe FROM cobros_pedido`;
   expect(cobrado).toEqual({ cobros: total * 2, importe: total * 300 });
