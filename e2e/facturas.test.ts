@@ -19,6 +19,12 @@ const abrir = async () => {
 const pulsar = (name: string | RegExp) =>
   boton(name).and(pagina.locator(':not(:disabled)')).last().press('Enter');
 
+/** Asked first, and so nothing typed is lost. */
+async function salirSinQuerer(): Promise<void> {
+  await pagina.keyboard.press('Escape');
+  await pulsar('Seguir editando');
+}
+
 async function vender(cuantas: number): Promise<void> {
   const ana = local.persona('Ana');
   for (let i = 0; i < cuantas; i++) {
@@ -37,6 +43,7 @@ test('a customer gets a full invoice at payment; later it is corrected, cancelle
   await ver('CIF correcto');
   await pagina.getByLabel('Razón social o nombre').fill(EMPRESA.razon_social);
   expect(await boton('Emitir factura completa').isEnabled()).toBe(false);
+  await salirSinQuerer();
   await pagina.getByLabel('Dirección').fill(EMPRESA.direccion);
   await pulsar('Emitir factura completa');
   await ver(numero(1, 'F'));
@@ -47,6 +54,7 @@ test('a customer gets a full invoice at payment; later it is corrected, cancelle
   await pagina.getByLabel('Precio con IVA').fill('2');
   await ver('Escribe el motivo del cambio');
   await pagina.getByLabel('Motivo del cambio').fill('Precio de barra');
+  await salirSinQuerer();
   await pulsar('Revisar y guardar');
   await ver('Total: 2,50 € → 2,00 € (-0,50 €)');
   await pulsar('Confirmar y guardar');

@@ -11,6 +11,7 @@ import {
 import { createPortal } from 'react-dom';
 import { alPulsarTecla, usarCapa } from '../utils/capas.ts';
 import { clases } from '../utils/clases.ts';
+import { preguntar } from '../utils/preguntar.ts';
 import { CLASE_TECLADO } from '../utils/teclado.ts';
 import { Boton } from './Boton.tsx';
 import estilos from './Modal.module.css';
@@ -19,8 +20,8 @@ interface PropsDeModal {
   titulo: ReactNode;
   /** Escape, a tap outside and, with `conCerrar`, the × of the head. Without it the dialog cannot be closed. */
   alCerrar?: () => void;
-  /** What Escape and a tap outside do, where that is not to close at once. */
-  alSalir?: () => void;
+  /** Something was changed in it, which neither Escape nor a tap outside may throw away unasked. */
+  editado?: boolean;
   /** Enter, where no button, form or text area takes it. */
   alAceptar?: () => void;
   /** Deaf to all of them: something is on its way that must not be left alone. */
@@ -55,20 +56,11 @@ const ENFOCABLES =
   'button:not(:disabled), input:not(:disabled), textarea:not(:disabled), a[href], [tabindex]:not([tabindex="-1"])';
 
 export function Modal(props: PropsDeModal) {
-  const {
-    titulo,
-    alCerrar,
-    alSalir = alCerrar,
-    alAceptar,
-    ocupado,
-    conCerrar,
-    conCancelar,
-    etiqueta,
-    pie,
-  } = props;
+  const { titulo, alCerrar, alAceptar, ocupado, conCerrar, conCancelar, etiqueta, pie } = props;
   const dialogo = useRef<HTMLDivElement>(null);
   const idTitulo = useId();
   const pulsadoFuera = useRef(false);
+  const alSalir = props.editado && alCerrar ? () => salirSinGuardar(alCerrar) : alCerrar;
   const esPrimera = usarCapa({
     alEscapar: ocupado ? undefined : alSalir,
     alAceptar: ocupado ? undefined : alAceptar,
@@ -135,6 +127,16 @@ export function Modal(props: PropsDeModal) {
     </div>,
     document.body,
   );
+}
+
+async function salirSinGuardar(cerrar: () => void): Promise<void> {
+  const sigue = await preguntar({
+    titulo: '¿Cerrar sin guardar?',
+    texto: 'Se pierde lo que has cambiado aquí.',
+    seguir: 'Cerrar sin guardar',
+    volver: 'Seguir editando',
+  });
+  if (sigue) cerrar();
 }
 
 /** React sends events up through portals: what happens in a dialog is no tap on the card that opened it. */

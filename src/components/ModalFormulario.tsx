@@ -1,6 +1,5 @@
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { clases } from '../utils/clases.ts';
-import { preguntar } from '../utils/preguntar.ts';
 import { Banda } from './Banda.tsx';
 import { Boton } from './Boton.tsx';
 import { alFinal, Modal } from './Modal.tsx';
@@ -41,7 +40,7 @@ export function ModalFormulario({ titulo, enviar, listo, ocupado = false, ...pro
       conCancelar
       ocupado={ocupado}
       alCerrar={props.alCerrar}
-      alSalir={props.editado ? () => salirSinGuardar(props.alCerrar) : undefined}
+      editado={props.editado}
       pie={
         <>
           {props.error && (
@@ -78,14 +77,4 @@ export function ModalFormulario({ titulo, enviar, listo, ocupado = false, ...pro
       </form>
     </Modal>
   );
-}
-
-async function salirSinGuardar(cerrar: () => void): Promise<void> {
-  const sigue = await preguntar({
-    titulo: '¿Cerrar sin guardar?',
-    texto: 'Se pierde lo que has cambiado aquí.',
-    seguir: 'Cerrar sin guardar',
-    volver: 'Seguir editando',
-  });
-  if (sigue) cerrar();
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { totalesDe } from '../../../comun/calculoFactura.ts';
 import type { FacturaCompleta } from '../../../comun/tipos/factura.ts';
+import { esIgual } from '../../utils/cambios.ts';
 import { datosFiscalesQueFaltan } from '../../utils/facturas/clienteEscrito.ts';
 import {
   cambiosDe,
@@ -53,10 +54,12 @@ interface PropsDeEdicion {
 }
 
 export function ModalEditarFactura({ factura, rehacer, alCerrar, alTerminar }: PropsDeEdicion) {
-  const [filas, ponerFilas] = useState<Fila[]>(() =>
-    factura.lineas.map((linea, clave) => ({ ...filaDeLinea(linea), clave })),
-  );
-  const [escrita, ponerEscrita] = useState(() => edicionDe(factura));
+  const [inicial] = useState(() => ({
+    filas: factura.lineas.map((linea, clave): Fila => ({ ...filaDeLinea(linea), clave })),
+    escrita: edicionDe(factura),
+  }));
+  const [filas, ponerFilas] = useState(inicial.filas);
+  const [escrita, ponerEscrita] = useState(inicial.escrita);
   const revision = usarRevision();
   const modo: ModoDeEdicion = rehacer ? 'rehacer' : (factura.edicion ?? 'rectificativa');
   // The till may close while the dialog is open: then the date no longer moves.
@@ -89,6 +92,7 @@ export function ModalEditarFactura({ factura, rehacer, alCerrar, alTerminar }: P
       arriba
       conCerrar
       conCancelar
+      editado={!esIgual({ filas, escrita }, inicial)}
       alCerrar={alCerrar}
       pie={
         <>

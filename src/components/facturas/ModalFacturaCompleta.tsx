@@ -83,6 +83,7 @@ export function ModalFacturaCompleta({ alEmitir, alCerrar, ...origen }: PropsDeC
       conCerrar
       conCancelar
       ocupado={ocupado}
+      editado={escrito !== undefined}
       alCerrar={alCerrar}
       pie={
         <>
