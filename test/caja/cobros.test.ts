@@ -2,10 +2,9 @@ import { expect, test } from 'vitest';
 import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { facturasDePedido } from '../../server/services/facturacion/facturacionService.ts';
 import { abrirEnCadaPrueba, ana, carta, local, servirMesa } from '../elenco/escena.ts';
+import { numero } from '../elenco/facturacion.ts';
 
 abrirEnCadaPrueba();
-
-const anio = new Date().getFullYear();
 
 const lineas = ({ items: [cola, hamburguesa] }: PedidoCompleto) => ({
   cola: cola?.id as number,
@@ -21,19 +20,17 @@ const cuenta = ({ estado_pago, metodo_pago, cobrado, pendiente, cobros }: Pedido
   cobros.map(({ importe }) => importe),
 ];
 
-const dia = (numero: number, serie = 'A') => `${serie}-${anio}-${String(numero).padStart(5, '0')}`;
-
 test('an order charged whole is paid in cash, has its invoice at once and is charged only once', async () => {
   const pantalla = await local.pantalla();
   const { id } = await servirMesa();
   expect(cuenta(await ana.cobrar(id))).toEqual(['pagado', 'efectivo', 2200, 0, []]);
   const pagado = await ana.pedido(id);
-  expect(pagado.factura).toMatchObject({ referencia_externa: dia(1), tipo: 'simplificada', propia: true });
+  expect(pagado.factura).toMatchObject({ referencia_externa: numero(1), tipo: 'simplificada', propia: true });
   expect(pagado).toMatchObject({ cobrado_equipo: 'principal', cobrado_caja: 'principal' });
   expect(await pantalla.espera('factura:actualizada')).toMatchObject({
     pedido_id: id,
     estado: 'enviado',
-    referencia_externa: dia(1),
+    referencia_externa: numero(1),
   });
   await ana.cobrar(id);
   await local.todoHecho();
@@ -69,7 +66,7 @@ test('three people pay by amount: the last part settles, and the account refuses
   expect(ultimo).toMatchObject({ liquidada: true, pendiente: 0 });
   expect(cuenta(ultimo.pedido)).toEqual(['pagado', 'efectivo', 2200, 0, [734, 733, 733]]);
   const [factura] = facturasDePedido(local.db, id);
-  expect(factura).toMatchObject({ numero_texto: dia(1), forma_pago: 'mixto', total: 2200 });
+  expect(factura).toMatchObject({ numero_texto: numero(1), forma_pago: 'mixto', total: 2200 });
   // A card part opens no drawer.
   await local.todoHecho();
   expect(local.db.sql.all`SELECT importe FROM cajon_aperturas`).toEqual([{ importe: 734 }, { importe: 733 }]);
@@ -114,7 +111,7 @@ test('a settled bill opened again keeps its invoice when it is paid alike, and c
   const { cobro } = await ana.cobrarParte(id, 'tarjeta', { importe: 700 });
   const factura = () => (facturasDePedido(local.db, id).at(-1) ?? null) as { id: number };
   const primera = factura();
-  expect(primera).toMatchObject({ numero_texto: dia(1), forma_pago: 'tarjeta' });
+  expect(primera).toMatchObject({ numero_texto: numero(1), forma_pago: 'tarjeta' });
 
   const abierta = await ana.deshacer(id, cobro?.id);
   expect(cuenta(abierta)).toEqual(['pendiente', null, 1500, 700, [1500]]);
@@ -132,7 +129,7 @@ test('a settled bill opened again keeps its invoice when it is paid alike, and c
     editada_veces: 1,
     total: 2350,
     forma_pago: 'efectivo',
-    numero_texto: dia(1),
+    numero_texto: numero(1),
   });
   // Without a mark nobody compares: what was changed by hand stays.
   local.db.sql.run`UPDATE fact_facturas SET forma_pago = 'otro' WHERE id = ${primera.id}`;
@@ -146,12 +143,12 @@ test('a settled bill opened again keeps its invoice when it is paid alike, and c
     VALUES (datetime('now', '-2 days'), datetime('now', '-1 hour'))`;
   await ana.cobrar(id);
   expect(factura()).toMatchObject({
-    numero_texto: dia(1, 'R'),
+    numero_texto: numero(1, 'R'),
     tipo: 'rectificativa',
     rectifica_id: primera.id,
     forma_pago: 'efectivo',
   });
-  expect((await ana.pedido(id)).factura?.referencia_externa).toBe(dia(1, 'R'));
+  expect((await ana.pedido(id)).factura?.referencia_externa).toBe(numero(1, 'R'));
 });
 
 test('what a closed till or an outside invoice holds cannot be undone', async () => {

@@ -2,9 +2,9 @@
 import type { FacturaCompleta } from '../../comun/tipos/factura.ts';
 import { ana, carta } from './escena.ts';
 
-const ANIO = new Date().getFullYear();
-
-export const numero = (n: number, serie = 'A'): string => `${serie}-${ANIO}-${String(n).padStart(5, '0')}`;
+/** Of this year: a test run may last into the next one. */
+export const numero = (n: number, serie = 'A'): string =>
+  `${serie}-${new Date().getFullYear()}-${String(n).padStart(5, '0')}`;
 
 export const EMPRESA = {
   nif: 'b-12345674',
