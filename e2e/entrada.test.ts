@@ -12,7 +12,8 @@ beforeAll(async () => {
   local = await abrirLocal();
   amueblarCarta(local.db);
   eva = await activarUsuarios(local, 'Eva');
-  await contratar(local, eva, 'Ana', 'caja');
+  // Not «Ana»: until the users have come, «Analítica» is there to be touched.
+  await contratar(local, eva, 'Alba', 'caja');
   await contratar(local, eva, 'Chema', 'cocina');
   await eva.lograr('POST', '/api/supervisores/supervisor', { pin: '1111' });
   await eva.lograr(
@@ -31,7 +32,7 @@ test('a cashier logs in, treats a customer with the PIN for it, and leaves the t
     for (const cifra of pin) await tocar(cifra);
   };
 
-  await tocar(/^Ana/);
+  await tocar(/^Alba/);
   await teclear('9999');
   await pagina.getByText('PIN incorrecto (te quedan 4)').waitFor();
   await teclear(PIN);
@@ -75,7 +76,7 @@ test('a cashier logs in, treats a customer with the PIN for it, and leaves the t
 
 test('the on-screen keyboard writes in the field that was tapped, and leaves the focus there', async () => {
   const pagina = await local.abrirVentana({ hasTouch: true });
-  await pagina.getByRole('button', { name: /^Ana/ }).tap();
+  await pagina.getByRole('button', { name: /^Alba/ }).tap();
   for (const cifra of PIN) await pagina.getByRole('button', { name: cifra, exact: true }).tap();
   const buscador = pagina.getByLabel('Buscar productos');
   await buscador.tap();
@@ -95,7 +96,7 @@ test('the on-screen keyboard leaves with its field, however soon the next touch 
   const pagina = await local.abrirVentana();
   await pagina.clock.install();
   await pagina.reload();
-  await boton(pagina, /^Ana/).click();
+  await boton(pagina, /^Alba/).click();
   for (const cifra of PIN) await boton(pagina, cifra).click();
   await boton(pagina, 'Familia Bebidas').click();
   await boton(pagina, /^Agua/).click();
@@ -110,7 +111,7 @@ test('the on-screen keyboard leaves with its field, however soon the next touch 
 
 test('the letters open whole where the keypad was dragged, and have what an address needs', async () => {
   const pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 }, hasTouch: true });
-  await pagina.getByRole('button', { name: /^Ana/ }).tap();
+  await pagina.getByRole('button', { name: /^Alba/ }).tap();
   for (const cifra of PIN) await pagina.getByRole('button', { name: cifra, exact: true }).tap();
   await pagina.getByPlaceholder('€', { exact: true }).tap();
   await pagina.getByTitle('Arrastra para mover el teclado').hover();
@@ -130,10 +131,10 @@ test('the letters open whole where the keypad was dragged, and have what an addr
 
 test('a tile that news moves under the finger, but not from under it, still takes the touch', async () => {
   const pagina = await local.abrirVentana();
-  await boton(pagina, /^Ana/).hover({ position: { x: 20, y: 50 } });
+  await boton(pagina, /^Alba/).hover({ position: { x: 20, y: 50 } });
   await pagina.mouse.down();
   await contratar(local, eva, 'Zoe', 'caja');
   await boton(pagina, /^Zoe/).waitFor();
   await pagina.mouse.up();
-  await pagina.getByText('Hola, Ana').waitFor();
+  await pagina.getByText('Hola, Alba').waitFor();
 });

@@ -38,6 +38,7 @@ test('customers get the sale alone; the owner opens the mode of the PC, and leav
 
   const entrar = async () => {
     await tocar('Modo de este equipo');
+    await boton(pagina, /^Eva/).waitFor();
     expect(await boton(pagina, /^Ana/).count()).toBe(0);
     await tocar(/^Eva/);
     for (const cifra of PIN) await tocar(cifra);
