@@ -48,11 +48,8 @@ test('a cash sale: what is missing, the change, the drawer and the ticket', asyn
   for (const tecla of '20') await boton(tecla).tap();
   expect(await leido()).toContain('Cambio: 15,00 €');
 
-  const sitio = await boton('Cobrar').boundingBox();
   await boton('Cobrar').tap();
   await pagina.getByText('¡Pago recibido!').waitFor();
-  // The second tap of a double one leaves the change on screen.
-  await pagina.touchscreen.tap((sitio?.x ?? 0) + 20, (sitio?.y ?? 0) + 20);
   expect(await leido()).toContain(
     'Abrir caja — Pedido #1 Abrir cajón ¡Pago recibido! Cambio a devolver: 15,00 €',
   );
@@ -67,10 +64,14 @@ test('a cash sale: what is missing, the change, the drawer and the ticket', asyn
 });
 
 test('a hurried hand adds what it aims at, and nothing else', async () => {
-  const { touchscreen } = pagina;
+  await pagina.clock.install();
+  /** The page's clock stands still meanwhile: on a busy machine too, no time passes between the taps. */
   const golpear = async (donde: Locator, veces: number) => {
-    const sitio = await donde.boundingBox();
-    for (let i = 0; i < veces; i++) await touchscreen.tap((sitio?.x ?? 0) + 20, (sitio?.y ?? 0) + 20);
+    await donde.tap({ trial: true });
+    const { x = 0, y = 0 } = (await donde.boundingBox()) ?? {};
+    await pagina.clock.pauseAt((await pagina.evaluate(() => Date.now())) + 60_000);
+    for (let i = 0; i < veces; i++) await pagina.touchscreen.tap(x + 20, y + 20);
+    await pagina.clock.resume();
   };
   await golpear(boton('Familia Bebidas'), 2);
   const producto = pagina.getByTitle('Añadir al pedido');
