@@ -24,7 +24,7 @@ const leido = async (): Promise<string> => (await pagina.getByRole('main').inner
 
 test('cash goes in and out, a count outlives a reload, and a double tap closes the till once with its ticket', async () => {
   const { hamburguesa } = carta;
-  const { id } = await ana.crearPedido({ items: [{ producto_id: hamburguesa.id, cantidad: 4 }] });
+  const { id, items } = await ana.crearPedido({ items: [{ producto_id: hamburguesa.id, cantidad: 4 }] });
   await ana.lograr('POST', `/api/pedidos/${id}/marcar-pagado`);
   await ana.lograr('POST', '/api/proveedores', { nombre: 'Hielos Sur' });
   await irA('Caja');
@@ -58,6 +58,15 @@ test('cash goes in and out, a count outlives a reload, and a double tap closes t
   await pagina.getByText('Caja cerrada').first().waitFor();
   expect(await ana.lograr('GET', '/api/caja')).toMatchObject([{ efectivo_contado: 5000, descuadre: -50 }]);
   await expect.poll(() => imprenta.salidas('Tickets').at(-1)?.texto).toMatch(/Total billetes +50,00 EUR/);
+
+  await pestana('Entradas y salidas').tap();
+  await pagina.getByRole('cell', { name: 'Salida', exact: true }).waitFor();
+  await ana.lograr('PATCH', `/api/pedidos/${id}/items/${items[0]?.id}`, { cantidad: 3 });
+  await pagina.getByText('Devolución del pedido 1, ya cobrado').waitFor();
+  const { vigente } = await ana.lograr('GET', `/api/facturas/pedido/${id}`);
+  const anulacion = { motivo: 'Fría', devolucion: 'salida_caja' };
+  await ana.lograr('POST', `/api/facturas/${vigente.id}/anular`, anulacion);
+  await expect.poll(leido).toMatch(/En caja ahora -34,00 €/);
 });
 
 test('all tills are closed in one go, but not while one that has moved money is uncounted', async () => {

@@ -5,8 +5,11 @@ import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { usarEvento } from '../../utils/servidor/usarEvento.ts';
 import { type CajaConNombre, nombrarEquipos, sumar } from './textosCaja.ts';
 
+/** An invoice that is cancelled or corrected may give cash back. */
+export const EVENTOS_DE_MOVIMIENTOS = ['caja:movimiento', 'caja:cerrada', 'factura:cambiada'] as const;
+
 /** Whatever may change the cash in a drawer. */
-export const EVENTOS_DE_CAJA = ['pedido:actualizado', 'caja:cerrada', 'caja:movimiento'] as const;
+export const EVENTOS_DE_CAJA = [...EVENTOS_DE_MOVIMIENTOS, 'pedido:actualizado'] as const;
 
 export type Cajas = ReturnType<typeof usarCajas>;
 

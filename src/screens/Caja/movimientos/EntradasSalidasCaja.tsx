@@ -17,7 +17,7 @@ import { usarError } from '../../../utils/usarError.ts';
 import estilos from '../caja.module.css';
 import { Dato, Panel, Resultado } from '../piezas.tsx';
 import { conceptoMovimiento, entra, type Mensaje, porHora, sale, TICKET_ENVIADO } from '../textosCaja.ts';
-import type { Cajas } from '../usarCajas.ts';
+import { type Cajas, EVENTOS_DE_MOVIMIENTOS } from '../usarCajas.ts';
 import { usarDatosDeDias } from '../usarDatosDeDias.tsx';
 import { type Apunte, apuntesDe, CLASES_MOVIMIENTO, importeConSigno } from './apuntes.ts';
 import { ModalMovimiento } from './ModalMovimiento.tsx';
@@ -31,10 +31,11 @@ interface PropsDeMovimientos {
 
 /** The cash that went in and out of a till without being a sale. */
 export function EntradasSalidasCaja({ filtro, cajas, onIrAHoy, onCambio }: PropsDeMovimientos) {
-  const { datos, ...carga } = usarDatosDeDias((api) => api.getMovimientosCaja(filtro), filtro, [
-    'caja:movimiento',
-    'caja:cerrada',
-  ]);
+  const { datos, ...carga } = usarDatosDeDias(
+    (api) => api.getMovimientosCaja(filtro),
+    filtro,
+    EVENTOS_DE_MOVIMIENTOS,
+  );
   const { error, ponerError } = usarError(carga.error);
   const [tipo, ponerTipo] = useState<TipoMovimiento | null>(null);
   const [mensaje, ponerMensaje] = useState<Mensaje | null>(null);

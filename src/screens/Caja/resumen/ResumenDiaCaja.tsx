@@ -26,7 +26,7 @@ import { TANDA } from '../../../utils/usarTandas.ts';
 import comunes from '../caja.module.css';
 import { Dato, NoSeAbrio, Panel } from '../piezas.tsx';
 import { entra, type NombreEquipo, sale } from '../textosCaja.ts';
-import type { Cajas } from '../usarCajas.ts';
+import { type Cajas, EVENTOS_DE_MOVIMIENTOS } from '../usarCajas.ts';
 import { usarDatosDeDias } from '../usarDatosDeDias.tsx';
 import { type FilaDeResumen, filasDeResumen } from './filasDeResumen.ts';
 import estilos from './resumen.module.css';
@@ -76,10 +76,11 @@ export function ResumenDiaCaja({ dias, cajas }: { dias: RangoDeDias; cajas: Caja
     caja: caja || TODAS,
     ...(tipo === 'apertura' && { limite: limiteDeAperturas }),
   };
-  const movimientos = usarDatosDeDias((api) => api.getMovimientosCaja(apuntes), apuntes, [
-    'caja:movimiento',
-    'caja:cerrada',
-  ]);
+  const movimientos = usarDatosDeDias(
+    (api) => api.getMovimientosCaja(apuntes),
+    apuntes,
+    EVENTOS_DE_MOVIMIENTOS,
+  );
   const { repartidores = [] } = usarDatos((api) => api.getRepartidores(true)).datos ?? {};
 
   async function imprimir() {
