@@ -149,6 +149,8 @@ test('a file is mended, previewed, confirmed and imported; its products then lac
 
   await tocar(editor, 'IVA de los productos (1 sin IVA)');
   await tocar(dialogo().getByRole('region', { name: 'Bebidas' }), 'Poner el sugerido en esta familia');
+  await editor.mouse.click(5, 700);
+  await tocar(editor.getByRole('alertdialog'), 'Seguir editando');
   await tocar(dialogo(), 'Guardar cambios (1)');
   await editor.getByRole('button', { name: 'IVA de los productos', exact: true }).waitFor();
 });

@@ -63,6 +63,7 @@ export function ModalIvaProductos({ alCerrar, alGuardar }: PropsDeIva) {
       conCerrar
       conCancelar
       ocupado={ocupado}
+      editado={cambios.size > 0}
       alCerrar={alCerrar}
       pie={
         <Boton
