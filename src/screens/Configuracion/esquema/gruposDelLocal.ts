@@ -42,7 +42,7 @@ export const GRUPOS_DEL_LOCAL: readonly GrupoDeAjustes[] = [
         placeholder: '10',
         teclado: 'decimal',
         ayuda:
-          'Porcentaje de IVA ya incluido en los precios de la carta (10% es lo habitual en hostelería en España). Se usa solo para mostrar el desglose de Subtotal/IVA en el ticket del pedido; no cambia el precio final.',
+          'Porcentaje de IVA ya incluido en los precios de la carta (10% es lo habitual en hostelería en España). Es el de los productos que no tienen su propio IVA, también en las facturas, salvo que «Pagos y facturación» tenga otro «IVA por defecto». No cambia el precio final.',
       },
     ],
   },
