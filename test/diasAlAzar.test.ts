@@ -12,7 +12,7 @@ import { ana, carta, local } from './elenco/escena.ts';
 import { abrirConTienda, pasada, tienda } from './elenco/escenaWeb.ts';
 import { EMPRESA, hacer, leer } from './elenco/facturacion.ts';
 import { debe, Libro, type Venta } from './elenco/libroDeCaja.ts';
-import { ponerEnTurno, REPARTIDORES, sacar } from './elenco/reparto.ts';
+import { asignar, ponerEnTurno, REPARTIDORES, sacar } from './elenco/reparto.ts';
 import { emparejar } from './elenco/terminales.ts';
 import { abrirCentral } from './terceros/central.ts';
 import {
@@ -338,6 +338,23 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
         ),
     ],
     [
+      2,
+      () =>
+        con(enLaCalle, 'volver sin entregar', async (venta) => {
+          await ana.ponerEstado(venta.id, 'pendiente');
+          repartidorDe.delete(venta);
+        }),
+    ],
+    [
+      2,
+      () =>
+        con(
+          (venta) => estadoDe(venta) === 'pendiente',
+          'entregar en el local',
+          ({ id }) => ana.ponerEstado(id, 'entregado'),
+        ),
+    ],
+    [
       1,
       () =>
         con(
@@ -381,6 +398,9 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
         const repartidor = uno(repartidores, azar);
         if (libro.ventas.some((venta) => repartidorDe.get(venta) === repartidor && enLaCalle(venta))) return;
         diario.push(`acaba el turno de ${repartidor}`);
+        for (const { id } of libro.ventas.filter((venta) => estadoDe(venta) === 'pendiente')) {
+          if ((await ana.pedido(id)).repartidor_id === repartidor) await asignar(id, null);
+        }
         const { cierre } = await ana.lograr('POST', `${REPARTIDORES}/${repartidor}/cierre-turno`);
         expect(cierre.efectivoTotal).toBe(libro.lleva(repartidor));
         libro.liquidar(repartidor);

@@ -254,6 +254,14 @@ describe("a driver's payment", () => {
     expect([facturas(), local.db.sql.get`SELECT url FROM pagos_master`]).toEqual([[id], { url: null }]);
   });
 
+  test('in cash is his to hand in, though the board had taken the order back', async () => {
+    const id = await salir();
+    for (const estado of ['pendiente', 'entregado'] as const) await ana.ponerEstado(id, estado);
+    expect((await repartidor(luis)).a_entregar).toBe(0);
+    await central.avisar(EFECTIVO, { cobro_id: 1, pedido_id: id, importe: 17 });
+    expect((await repartidor(luis)).a_entregar).toBe(1700);
+  });
+
   test('by card terminal pays the rest of an account, and one confirmed before a close-out enters the open period', async () => {
     const id = await salir();
     await ana.cobrarParte(id, 'efectivo', { importe: 200 });

@@ -303,12 +303,13 @@ test('an order paid whole at a till before it left is none of his, and one that 
   await ana.lograr('POST', `${R}/${luis}/vuelta`);
   expect((await repartidor(luis)).efectivo_a_liquidar).toBe(1700);
 
-  // The customer was out, and came for it.
-  const [entero, enPartes] = [await enLaCalle(luis), await enLaCalle(luis)];
-  for (const id of [entero, enPartes]) await ana.ponerEstado(id, 'pendiente');
+  // The customers were out, and came for theirs.
+  const [entero, enPartes, luego] = [await enLaCalle(luis), await enLaCalle(luis), await enLaCalle(luis)];
+  for (const id of [entero, enPartes, luego]) await ana.ponerEstado(id, 'pendiente');
   await ana.cobrar(entero);
   await ana.cobrarParte(enPartes, 'efectivo', { importe: 850 });
-  for (const id of [entero, enPartes]) await ana.ponerEstado(id, 'entregado');
+  for (const id of [entero, enPartes, luego]) await ana.ponerEstado(id, 'entregado');
+  await ana.cobrar(luego);
   expect((await repartidor(luis)).efectivo_a_liquidar).toBe(1700);
 });
 

@@ -82,8 +82,9 @@ export function crearCobrosRepartidor(
       ...{ pedido, propina, metodo_pago: forma.metodo, etiqueta: `cobro ${forma.como} del repartidor` },
       guardar() {
         cobrar(cobro, pedido_id, pagado_at);
-        db.sql.run`UPDATE pedidos SET pagado_at = ${pagado_at}, cobro_repartidor_cobro_id = ${cobro_id}
-          WHERE id = ${pedido_id}`;
+        // He has been at the door with it, whatever the board says.
+        db.sql.run`UPDATE pedidos SET pagado_at = ${pagado_at}, cobro_repartidor_cobro_id = ${cobro_id},
+          hora_salida = coalesce(hora_salida, ${pagado_at}) WHERE id = ${pedido_id}`;
         if (vueltas) {
           db.sql
             .run`UPDATE pedidos SET efectivo_recibido = ${vueltas.recibido}, efectivo_cambio = ${vueltas.cambio}

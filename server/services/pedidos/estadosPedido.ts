@@ -13,11 +13,7 @@ import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { getConfig } from '../config/configService.ts';
 import { apuntarAlPreparar } from '../impresion/momentosImpresion.ts';
-import {
-  apuntarEfectivoEnCaja,
-  apuntarEfectivoEnMano,
-  sincronizarRepartidor,
-} from '../reparto/liberarRepartidor.ts';
+import { apuntarEfectivoEnCaja, apuntarVuelta, sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { reactivarPedido, registrarPedidos } from './anulacionesService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
@@ -39,8 +35,8 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
       SET estado = ${nuevo}, estado_actualizado_en = datetime('now'), updated_at = datetime('now')
       WHERE id = ${id}`;
     if (nuevo !== 'cancelado' && anterior === 'cancelado') reponerEfectivo(db, id);
-    if (esDeCocina(nuevo) && !esDeCocina(anterior)) apuntarEfectivoEnMano(db, id);
-    if (nuevo === 'entregado' && esDeCocina(anterior)) apuntarEfectivoEnCaja(db, [id]);
+    if (esDeCocina(nuevo) && !esDeCocina(anterior)) apuntarVuelta(db, id);
+    if (esDeCocina(anterior) && !esDeCocina(nuevo)) apuntarEfectivoEnCaja(db, [id]);
     if (repartidor_id && (anterior === 'en_reparto' || anterior === 'entregado')) {
       sincronizarRepartidor(db, repartidor_id);
     }

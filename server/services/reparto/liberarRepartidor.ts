@@ -19,10 +19,10 @@ export function sincronizarRepartidor(db: Base, repartidorId: number): void {
 }
 
 /**
- * An order has come back from the street and may leave again with somebody else: the cash that its driver collected
- * stays his to hand in.
+ * An order has come back, and may leave again with somebody else or be picked up: the cash that its driver collected
+ * stays his to hand in, and what is still to pay is his no more.
  */
-export function apuntarEfectivoEnMano(db: Base, pedidoId: number): void {
+export function apuntarVuelta(db: Base, pedidoId: number): void {
   const suyo = db.sql.get<{ quien: number }>`SELECT r.id AS quien
     FROM pedidos p JOIN repartidores r ON r.id = p.repartidor_id AND p.hora_salida >= r.turno_inicio
     WHERE p.id = ${pedidoId} AND p.cierre_turno_id IS NULL`;
@@ -32,6 +32,7 @@ export function apuntarEfectivoEnMano(db: Base, pedidoId: number): void {
   db.sql.run`UPDATE pedidos SET pagado_antes_de_salir = 1, en_mano_de = ${quien}
     WHERE id = ${pedidoId} AND estado_pago = 'pagado' AND metodo_pago = 'efectivo' AND NOT pagado_antes_de_salir
       AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = pedidos.id)`;
+  db.sql.run`UPDATE pedidos SET hora_salida = NULL WHERE id = ${pedidoId} AND estado_pago <> 'pagado'`;
 }
 
 /**
