@@ -94,7 +94,9 @@ export async function crearCascaron(
     async reiniciar() {
       await ventanas.cerrar();
       await soltarSitio?.();
-      const opcionesDeProceso = { detached: true, stdio: 'ignore', windowsHide: true } as const;
+      // It hides a console, which the installed program has not, and with it the first dialog of its own.
+      const windowsHide = !empaquetada;
+      const opcionesDeProceso = { detached: true, stdio: 'ignore', windowsHide } as const;
       // The installed program has no script: it finds its own path again in that place.
       const argumentos = empaquetada
         ? process.argv.slice(2)
