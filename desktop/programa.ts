@@ -10,6 +10,7 @@ import type { OpcionesServidor } from '../server/montaje/servidor.ts';
 import { parteDe } from '../server/partes.ts';
 import { huellaCortaEquipo } from '../server/services/red/huellas.ts';
 import { instalarBloqueoVentana } from '../server/services/tunel/protocolo/bloqueoUrls.ts';
+import { motivoDeArchivo } from '../server/utils/disco.ts';
 import { ipsPropias } from '../server/utils/network.ts';
 import { programaInstalado } from './actualizaciones/programaInstalado.ts';
 import { type Ajustes, abrirAjustes } from './ajustes.ts';
@@ -227,18 +228,9 @@ export function crearPrograma(cascaron: Cascaron, opciones: OpcionesDePrograma) 
 const tokenEnUso = (equipo: Equipo): string =>
   equipo.estadoDelModo().modo === 'cliente' ? equipo.leerTokenTerminal() : '';
 
-/** The system refuses files in English, as SQLite does. */
-const SIN_ARCHIVO: Readonly<Record<string, string>> = {
-  EACCES: 'no se puede escribir en',
-  EPERM: 'no se puede escribir en',
-  EROFS: 'no se puede escribir en',
-  ENOSPC: 'no queda sitio en el disco para',
-};
-
-function motivoDe(error: NodeJS.ErrnoException): string {
+function motivoDe(error: Error): string {
   const deLaBase = motivoDeFallo(error);
   if (deLaBase) return `la base de datos ${deLaBase}.`;
-  const { code = '', path, message } = error;
-  const motivo = SIN_ARCHIVO[code];
-  return motivo && path ? `${motivo} ${path}.` : message;
+  const deArchivo = motivoDeArchivo(error);
+  return deArchivo ? `${deArchivo}.` : error.message;
 }

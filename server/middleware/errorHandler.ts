@@ -1,5 +1,6 @@
 import type { ErrorRequestHandler } from 'express';
 import { motivoDeFallo } from '../db/sqlite.ts';
+import { motivoDeArchivo } from '../utils/disco.ts';
 import type { Fallo } from '../utils/fallo.ts';
 
 /** The one place that turns a failure into an answer. Refusals below 500 are expected and not logged. */
@@ -12,9 +13,14 @@ export const errorHandler: ErrorRequestHandler = (error: Partial<Fallo>, _req, r
 
 function cuerpoDeFallo(error: Partial<Fallo>): Record<string, unknown> {
   const { message, codigo, segundos, intentos_restantes, pin, errores, advertencias } = error ?? {};
-  const motivo = motivoDeFallo(error);
+  const deLaBase = motivoDeFallo(error);
+  const deArchivo = motivoDeArchivo(error);
   return {
-    error: motivo ? `La base de datos ${motivo}.` : message || 'Error interno',
+    error: deLaBase
+      ? `La base de datos ${deLaBase}.`
+      : deArchivo
+        ? `Hay un problema con un archivo: ${deArchivo}.`
+        : message || 'Error interno',
     ...(codigo ? { codigo } : {}),
     ...(typeof segundos === 'number' ? { segundos } : {}),
     ...(typeof intentos_restantes === 'number' ? { intentos_restantes } : {}),

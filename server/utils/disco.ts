@@ -7,6 +7,24 @@ export const PARCIAL = '.parcial';
 
 export const codigoDeArchivo = (error: unknown): string => (error as NodeJS.ErrnoException).code ?? '';
 
+const SIN_ARCHIVO: Readonly<Record<string, string>> = {
+  ENOENT: 'no se encuentra',
+  EACCES: 'no se puede escribir en',
+  EPERM: 'no se puede escribir en',
+  EROFS: 'no se puede escribir en',
+  ENOTDIR: 'no se puede escribir en',
+  EBUSY: 'otro programa tiene abierto',
+  ENOSPC: 'no queda sitio en el disco para',
+};
+
+/** The system refuses files in English: this is what the user can read. Undefined for other failures. */
+export function motivoDeArchivo(error: unknown): string | undefined {
+  const { code = '', path } = error as NodeJS.ErrnoException;
+  // A file that is already open has no path here.
+  if (code === 'ENOSPC' && !path) return 'no queda sitio en el disco';
+  return SIN_ARCHIVO[code] && path && `${SIN_ARCHIVO[code]} ${path}`;
+}
+
 export function escribirEntero(ruta: string, contenido: string | Uint8Array): void {
   writeFileSync(ruta + PARCIAL, contenido, { flush: true });
   renombrarYa(ruta + PARCIAL, ruta);

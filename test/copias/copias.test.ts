@@ -152,6 +152,19 @@ test('neither a damaged base nor an empty one displaces a good copy', async () =
   expect(leerArchivos(enCopias())).toMatchObject(buenas);
 });
 
+test('a folder that is gone, or takes no file, is said in Spanish by both copies', async () => {
+  writeFileSync(enDatos('lista.txt'), '');
+  for (const [carpeta, motivo] of [
+    ['/proc/sin-disco', 'no se encuentra /proc/sin-disco'],
+    [enDatos('lista.txt', 'copias'), `no se puede escribir en ${enDatos('lista.txt', 'copias')}`],
+  ] as const) {
+    setConfig(local.db, 'backup_carpeta', carpeta);
+    const fallida = { ok: false, error: `La copia no se puede guardar: ${motivo}.` };
+    expect(await ana.lograr('POST', '/api/backup/ahora')).toEqual(fallida);
+    expect(await hacerCompleta()).toEqual(fallida);
+  }
+});
+
 test('the copy at closing is skipped when it is off or a restore waits, which can be cancelled', async () => {
   await ana.lograr('POST', `${COMPLETA}/al-cerrar`, { activo: false });
   expect(await alCerrar()).toMatchObject({ omitida: true });

@@ -1,5 +1,5 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local, reabrir } from '../elenco/escena.ts';
@@ -146,6 +146,12 @@ test('a saved PDF replaces its earlier copy but no other file, and the A4 goes t
     'imprimir: A4',
     'imprimir: A4 (no se abrió: sin visor)',
   ]);
+
+  rmSync(dirname(carpeta), { recursive: true });
+  writeFileSync(dirname(carpeta), '');
+  expect(await rechazo(`${factura.id}/guardar-pdf`)).toBe(
+    `500 Hay un problema con un archivo: no se puede escribir en ${carpeta}.`,
+  );
 });
 
 test('sending finds the destination, writes the message and never lets an address add a recipient', async () => {

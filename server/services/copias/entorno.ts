@@ -3,6 +3,7 @@ import { mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CopiaFallida, RegistroDeCopia } from '../../../comun/tipos/copias.ts';
 import { type Base, motivoDeFallo } from '../../db/sqlite.ts';
+import { motivoDeArchivo } from '../../utils/disco.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
@@ -69,8 +70,10 @@ export function anotarFallo(db: Base, fallo: unknown, prefijo = ''): CopiaFallid
   return { ok: false, error };
 }
 
-/** SQLite's own words are English. */
+/** The own words of SQLite and of the system are English. */
 export function porQueFalla(error: unknown): string {
-  const motivo = motivoDeFallo(error);
-  return motivo ? `La copia de la base de datos ${motivo}.` : mensajeDe(error);
+  const deLaBase = motivoDeFallo(error);
+  if (deLaBase) return `La copia de la base de datos ${deLaBase}.`;
+  const deArchivo = motivoDeArchivo(error);
+  return deArchivo ? `La copia no se puede guardar: ${deArchivo}.` : mensajeDe(error);
 }
