@@ -2,6 +2,7 @@
 import { closeSync, fsyncSync, openSync, renameSync, writeFileSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { setTimeout as esperar } from 'node:timers/promises';
+import { mensajeDe } from './fallo.ts';
 
 export const PARCIAL = '.parcial';
 
@@ -24,6 +25,9 @@ export function motivoDeArchivo(error: unknown): string | undefined {
   if (code === 'ENOSPC' && !path) return 'no queda sitio en el disco';
   return SIN_ARCHIVO[code] && path && `${SIN_ARCHIVO[code]} ${path}`;
 }
+
+/** For a sentence that goes on with the reason. */
+export const motivoLegible = (error: unknown): string => motivoDeArchivo(error) ?? mensajeDe(error);
 
 export function escribirEntero(ruta: string, contenido: string | Uint8Array): void {
   writeFileSync(ruta + PARCIAL, contenido, { flush: true });

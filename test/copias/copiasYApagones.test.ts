@@ -139,6 +139,9 @@ test('the start after a power cut at any step of a reset finishes it, with the o
 test('a reset that cannot keep the data erases nothing and is given up', () => {
   const { 'datos/reset-pendiente.json': _, ...sinMarca } = MARCADO;
   const pc = pcCon({ ...MARCADO, documentos: 'no es una carpeta' });
-  expect(resetear(pc)).toEqual({ aplicado: false, error: expect.any(String) });
+  expect(resetear(pc)).toEqual({
+    aplicado: false,
+    error: expect.stringMatching(/^no se puede escribir en .*documentos/),
+  });
   expect(leerArchivos(pc)).toEqual({ ...sinMarca, documentos: 'no es una carpeta' });
 });

@@ -3,7 +3,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { Restauracion } from '../../montaje/servidor.ts';
-import { A_FONDO, escribirEntero, renombrarYa } from '../../utils/disco.ts';
+import { A_FONDO, escribirEntero, motivoLegible, renombrarYa } from '../../utils/disco.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
 import { ANTES_DE_RESTAURAR, BASE, FOTOS, PENDIENTE, PLANTILLA } from './archivos.ts';
@@ -44,7 +44,7 @@ export function aplicarRestauracionPendiente(dbPath: string, destinoPlantilla: s
   } catch (error) {
     console.error('[copia] no se pudo aplicar la restauración:', mensajeDe(error));
     if (aplicando()) deshacer(rutas);
-    resultado = { aplicada: false, error: mensajeDe(error) };
+    resultado = { aplicada: false, error: motivoLegible(error) };
   }
   intentar('[copia] no se pudo borrar la restauración preparada:', () => {
     quitarMarcas(datos);
@@ -83,7 +83,7 @@ function deshacer({ datos, base, pendiente, antes }: Rutas): void {
     for (const nombre of [FOTOS, base, `${base}-shm`, `${base}-wal`]) mover(nombre, antes, datos);
   } catch (error) {
     const consejo = `Los datos anteriores están en ${antes}. Reinicia el PC y vuelve a abrir Tavol.`;
-    throw new Error(`la restauración se ha quedado a medias (${mensajeDe(error)}). ${consejo}`);
+    throw new Error(`la restauración se ha quedado a medias (${motivoLegible(error)}). ${consejo}`);
   }
 }
 

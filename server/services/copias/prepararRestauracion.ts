@@ -5,8 +5,8 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { CopiaInspeccionada, RestauracionPreparada } from '../../../comun/tipos/copias.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { A_FONDO } from '../../utils/disco.ts';
-import { type Fallo, fallo, mensajeDe } from '../../utils/fallo.ts';
+import { A_FONDO, motivoLegible } from '../../utils/disco.ts';
+import { type Fallo, fallo } from '../../utils/fallo.ts';
 import { marcarLista, quitarMarcas } from './aplicarRestauracion.ts';
 import { BASE, FOTOS, PENDIENTE } from './archivos.ts';
 import { ajustesDeEsteEquipo } from './clavesDeEsteEquipo.ts';
@@ -96,4 +96,4 @@ async function exigirArchivo(ruta: string): Promise<number> {
 }
 
 const comoRechazo = (error: unknown, prefijo: string): unknown =>
-  (error as Fallo).status ? error : fallo(`${prefijo}: ${mensajeDe(error)}`, 400);
+  (error as Fallo).status ? error : fallo(`${prefijo}: ${motivoLegible(error)}`, 400);

@@ -11,8 +11,14 @@ import {
   statSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { A_FONDO, escribirEntero, PARCIAL, renombrarYa, volcarAlDisco } from '../../utils/disco.ts';
-import { mensajeDe } from '../../utils/fallo.ts';
+import {
+  A_FONDO,
+  escribirEntero,
+  motivoLegible,
+  PARCIAL,
+  renombrarYa,
+  volcarAlDisco,
+} from '../../utils/disco.ts';
 import { selloLocal } from '../../utils/fechas.ts';
 import { leerJson } from '../../utils/json.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
@@ -60,7 +66,7 @@ export function aplicarResetPendiente(datos: string, documentos: string): Result
     for (const nombre of [...valiosos, ...SOLO_SE_BORRA]) borrar(nombre);
     return { aplicado: true, ...(guardado && { guardado }) };
   } catch (error) {
-    return { aplicado: false, error: mensajeDe(error) };
+    return { aplicado: false, error: motivoLegible(error) };
   } finally {
     borrar(MARCA);
   }
