@@ -201,14 +201,25 @@ test('«Listo» pressed while a note is being typed saves it before the kitchen 
 });
 
 test('the touch that leaves a note being typed does what it was aimed at, too', async () => {
-  await boton(linea('Hamburguesa'), /^nota para las 2/).click();
-  await pagina.keyboard.type('muy hecha');
-  await boton(linea('Cola'), 'Añadir uno').click();
+  pagina = await abrirTablero(local, 'Local', { viewport: { width: 1024, height: 768 }, hasTouch: true });
+  await boton(pagina, 'Pedido 1').tap();
+  const anotar = async (plato: string, nota: string) => {
+    await boton(linea(plato), /^nota para las/).tap();
+    // The dialog makes room for the keyboard, and its lower buttons move up.
+    await pagina.getByRole('group', { name: 'Teclado en pantalla' }).waitFor();
+    await pagina.keyboard.type(nota);
+  };
+  await anotar('Hamburguesa', 'muy hecha');
+  await boton(linea('Cola'), 'Añadir uno').tap();
+  await boton(linea('Cola'), /^nota para las 3/).waitFor();
+  await anotar('Cola', 'sin hielo');
+  await boton(dialogo(), 'Añadir producto').tap();
+  await boton(dialogo(), 'Familia Bebidas').waitFor();
   await expect
     .poll(async () => (await guardado()).items.map(({ cantidad, notas }) => [cantidad, notas]))
     .toEqual([
       [2, 'muy hecha'],
-      [3, null],
+      [3, 'sin hielo'],
     ]);
 });
 
