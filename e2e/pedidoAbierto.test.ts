@@ -233,7 +233,8 @@ test('what a kitchen was not told is said at «Listo», and its card prints just
   await pagina.reload();
   await boton(pagina, 'Pedidos').click();
   imprenta.impresoras(['Tickets', 'Plancha']);
-  const imprimir = boton(pagina, /^Hay cambios sin imprimir en cocina/);
+  // Once pressed it goes by its other name until the paper is out.
+  const imprimir = boton(pagina, /^(Hay cambios sin imprimir en cocina|Imprimiendo)/);
   await imprimir.click();
   await imprimir.waitFor({ state: 'detached' });
   expect(imprenta.salidas('Plancha').map(({ texto }) => /AÑADIDO\s+1 +Hamburguesa/.test(texto))).toEqual([
