@@ -128,7 +128,8 @@ test('what changes while the tables are being read is not missed, and moves noth
       mesa_numero,
       items: [{ producto_id: carta.cola.id, cantidad: 1 }],
     });
-  await ocupar('T2');
+  // Only who reads the tables hears of this one.
+  local.db.sql.run`UPDATE pedidos SET mesa_numero = 'T2' WHERE id = 1`;
   await elegirDestino('Pedido para recoger en el local');
   const pedidosAbiertos = await retener('**/api/pedidos?estados=*');
   await elegirDestino('Pedido normal');
