@@ -66,6 +66,20 @@ describe('what a voice agent sends', () => {
       ],
       [['Pizza (sin salsa) (bacon)', 1, null]],
     ],
+    [
+      { pedido: { platos: [{ producto: 'Pizza', cantidad: 2, precio: 9.5 }, 'una cola'] } },
+      [
+        ['Pizza', 2, 950],
+        ['una cola', 1],
+      ],
+    ],
+    [
+      { aviso: 'sin prisa', mesa: 3, lineas: [{ producto: 'Pizza', cantidad: 2 }] },
+      [
+        ['sin prisa', 1],
+        ['Pizza', 2, null],
+      ],
+    ],
     [null, []],
     [dentro(5), []],
   ])('dishes of %j', (valor, platos) => {

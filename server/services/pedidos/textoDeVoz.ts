@@ -46,11 +46,28 @@ export function dividirEnPlatos(valor: unknown, profundidad = 0): Plato[] {
       { texto: textoDePlato(campos), cantidad: campos.cantidad, precioUnitario: campos.precioUnitario },
     ];
   }
+  // What an object holds may be dishes with their quantities, which its text would lose.
+  const dentro = esRegistro(valor) ? contenidoDe(valor) : [];
+  if (dentro.some((uno) => typeof uno === 'object')) return dividirEnPlatos(dentro, profundidad);
   return dividirRespetandoParentesis(extraerTexto(valor, profundidad)).map((texto) => ({
     texto,
     cantidad: 1,
   }));
 }
+
+/** Where an object that is no dish says something; numbers count only beside nothing else. */
+function contenidoDe(objeto: Objeto): unknown[] {
+  const clave = claveDeTexto(objeto);
+  if (clave) return [objeto[clave]];
+  const valores = Object.values(objeto).filter(tieneValor);
+  const dicen = valores.filter((uno) => typeof uno === 'object' || (typeof uno === 'string' && uno.trim()));
+  return dicen.length ? dicen : valores;
+}
+
+const tieneValor = (valor: unknown): boolean => valor !== undefined && valor !== null;
+
+const claveDeTexto = (objeto: Objeto): string | undefined =>
+  CLAVES_TEXTO.find((clave) => tieneValor(objeto[clave]));
 
 export function extraerTexto(valor: unknown, profundidad = 0): string {
   if (valor === undefined || valor === null) return '';
@@ -66,7 +83,7 @@ export function extraerTexto(valor: unknown, profundidad = 0): string {
   const objeto = valor as Objeto;
   const campos = camposDeLinea(objeto, profundidad);
   if (campos) return textoDePlato(campos);
-  const clave = CLAVES_TEXTO.find((nombre) => objeto[nombre] !== undefined && objeto[nombre] !== null);
+  const clave = claveDeTexto(objeto);
   if (clave) return extraerTexto(objeto[clave], profundidad + 1);
   const textos = Object.values(objeto).filter((uno) => typeof uno === 'string' && uno.trim());
   return textos.length ? textos.join(', ') : unir(Object.values(objeto));
