@@ -159,19 +159,23 @@ test('what changes while the tables are being read is not missed, and moves noth
   expect(await opcion('T2').count()).toBe(0);
 });
 
-test('an account that another screen opens can be added to at once', async () => {
-  await pagina.keyboard.press('Escape');
-  await local.persona('Ana').lograr('POST', '/api/pedidos', {
-    tipo: 'mesa',
+test('an account opened elsewhere can be added to at once, and whoever adds is told when it is paid first', async () => {
+  const ana = local.persona('Ana');
+  const cuenta = await ana.crearPedido({
     evento: 'cumpleanos',
     evento_nombre: 'Pía',
-    mesa_numero: 'T4',
-    items: [],
+    items: [{ producto_id: carta.cola.id }],
   });
+  await pagina.keyboard.press('Escape');
   await tocar('Destino del pedido');
   await pagina.getByRole('option', { name: /^Añadir a: Cumpleaños de Pía/ }).click();
+  await pagina.getByRole('searchbox').fill('agua');
+  await tocar(/^Agua/);
   await boton(pagina, 'Añadir a la cuenta').waitFor();
-  await elegirDestino('Pedido normal');
+  await ana.cobrar(cuenta.id);
+  await pagina.getByText('La cuenta a la que ibas a añadir ya no está abierta').waitFor();
+  await tocar('Cancelar');
+  await tocar('Cancelar el pedido');
 });
 
 test('an allergy typed in other words warns on the product that holds it, and on no other of that name', async () => {

@@ -71,9 +71,10 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla
 
   useEffect(() => {
     const cuenta = cuentaDeDestino(pedido);
-    if (cuenta !== null && cuentas.datos && !cuentas.datos.some(({ id }) => id === cuenta)) {
-      ponerCampo('destino')('normal');
-    }
+    if (cuenta === null || !cuentas.datos || cuentas.datos.some(({ id }) => id === cuenta)) return;
+    ponerCampo('destino')('normal');
+    if (pedidoTieneLineas(pedido))
+      ponerMal('La cuenta a la que ibas a añadir ya no está abierta: elige para quién es el pedido.');
   }, [pedido, cuentas.datos]);
 
   /** What belonged to the order goes with it; the wall stays as it is when the next one has already begun. */
