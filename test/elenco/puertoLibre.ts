@@ -1,21 +1,23 @@
+import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { createServer } from 'node:net';
 
-const PRIMERO = 20_000;
-const DE_CADA_TRABAJADOR = 400;
-let dados = 0;
-
 /**
  * For programs that have to be told their port beforehand, and come back to it. It lies below those that the system
- * gives to whoever asks for any, and no other worker of this run gets it: between two starts nobody else takes it.
+ * gives to whoever asks for any, and stays this test's: its UDP twin, which nobody needs, is held until the worker ends.
  */
 export async function puertoLibre(): Promise<number> {
-  const trabajador = Number(process.env.VITEST_POOL_ID ?? 0) % 30;
   for (;;) {
-    const puerto = PRIMERO + trabajador * DE_CADA_TRABAJADOR + (dados++ % DE_CADA_TRABAJADOR);
-    const servidor = createServer().listen(puerto);
-    const libre = await once(servidor, 'listening').catch(() => null);
-    servidor.close();
-    if (libre) return puerto;
+    const puerto = 26_000 + Math.floor(Math.random() * 6_000);
+    const [reserva, servidor] = [createSocket('udp4').unref(), createServer()];
+    try {
+      await once(reserva.bind(puerto), 'listening');
+      await once(servidor.listen(puerto), 'listening');
+      return puerto;
+    } catch {
+      reserva.close();
+    } finally {
+      servidor.close();
+    }
   }
 }
