@@ -161,7 +161,7 @@ pedidosRouter.put('/:id/paga-con', (req, res) => {
 });
 
 pedidosRouter.put('/:id/alergias', (req, res) => {
-  responderPedido(req, res, actualizarAlergias(baseDe(req), idDe(req), req.body?.alergias));
+  responderPedido(req, res, actualizarAlergias(baseDe(req), idDe(req), req.body ?? {}));
 });
 
 pedidosRouter.post('/:id/edicion', (req, res) => {

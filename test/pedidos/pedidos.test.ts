@@ -65,6 +65,15 @@ test('a menu warns of what was chosen in it, and of nothing else', async () => {
   expect((await conPlato(opcion(carta.menu, 'Plato', 'Ensalada'))).avisos_alergenos).toEqual([]);
 });
 
+test('of two waiters who declare an allergy at once, neither drops the other one', async () => {
+  const { id } = await ana.crearPedido({ alergias: ['soja'], items: [{ producto_id: carta.cola.id }] });
+  /** Their screens go on showing the soya that there was. */
+  const declarar = async (...alergias: string[]) =>
+    (await ana.lograr('PUT', `/api/pedidos/${id}/alergias`, { alergias, desde: ['soja'] })).alergias;
+  expect(await declarar('soja', 'gluten')).toEqual(['soja', 'gluten']);
+  expect(await declarar('kiwi')).toEqual(['kiwi', 'gluten']);
+});
+
 test('a refused order leaves nothing behind', async () => {
   local.db.sql.run`UPDATE productos SET disponible = 0 WHERE id = ${carta.agua.id}`;
   const linea = { producto_id: carta.cola.id };

@@ -84,8 +84,17 @@ export const cambiarCamarero = (db: Base, pedidoId: number, valor: unknown): Ped
       WHERE id = ${id}`;
   });
 
-export const actualizarAlergias = (db: Base, pedidoId: number, alergias: unknown): PedidoCompleto =>
-  cambiarPedido(db, pedidoId, ({ id }) => guardarAlergias(db, id, alergias));
+/** `desde` is what the screen showed: what another one has declared meanwhile stays. */
+export const actualizarAlergias = (
+  db: Base,
+  pedidoId: number,
+  { alergias, desde }: { alergias?: unknown; desde?: unknown },
+): PedidoCompleto =>
+  cambiarPedido(db, pedidoId, (pedido) => {
+    const vistas = normalizarAlergias(desde);
+    const ajenas = desde ? alergiasDePedido(pedido).filter((alergia) => !vistas.includes(alergia)) : [];
+    guardarAlergias(db, pedidoId, [...normalizarAlergias(alergias), ...ajenas]);
+  });
 
 /** Those that the order has stay. Runs inside the caller's transaction. */
 export function sumarAlergias(db: Base, pedido: FilaPedido, nuevas: unknown): void {

@@ -163,8 +163,9 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     ): Pedido => post(`/api/pedidos/${id}/items/${linea}/invitacion`, { tipo, cantidad }),
     imprimirPendientesPedido: (id: number) => post<{ ok: boolean }>(`/api/pedidos/${id}/imprimir-pendientes`),
     marcarMenuRevisado: (id: number): Pedido => patch(`/api/pedidos/${id}/aviso-menu`),
-    actualizarAlergiasPedido: (id: number, alergias: string[]): Pedido =>
-      put(`/api/pedidos/${id}/alergias`, { alergias }),
+    /** `desde`: those that the user saw. */
+    actualizarAlergiasPedido: (id: number, alergias: string[], desde: string[]): Pedido =>
+      put(`/api/pedidos/${id}/alergias`, { alergias, desde }),
     marcarEdicionPedido: (id: number) => post<{ otros: EquipoEditando[] }>(`/api/pedidos/${id}/edicion`),
     liberarEdicionPedido: (id: number) => borrar<{ ok: boolean }>(`/api/pedidos/${id}/edicion`),
     getPagoQr: (id: number) => get<Pick<CobroQr, 'url' | 'qrDataUrl'>>(`/api/pedidos/${id}/pago-qr`),

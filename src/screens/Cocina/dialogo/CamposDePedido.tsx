@@ -98,16 +98,17 @@ function SelectorAvisador({ pedido, cambios, avisadores }: PropsDeBloque & { avi
 function Alergias({ pedido, cambios }: PropsDeBloque) {
   /** The list on its way to the server: a second allergen tapped meanwhile must build on it. */
   const [enCamino, ponerEnCamino] = useState<string[] | null>(null);
+  const vistas = enCamino ?? pedido.alergias;
 
   async function guardar(alergias: string[]) {
     ponerEnCamino(alergias);
-    await cambios.cambiar(() => clienteApi.actualizarAlergiasPedido(pedido.id, alergias));
+    await cambios.cambiar(() => clienteApi.actualizarAlergiasPedido(pedido.id, alergias, vistas));
     ponerEnCamino((ultima) => (ultima === alergias ? null : ultima));
   }
 
   return (
     <Dato rotulo="Alergias">
-      <CampoAlergias enBarra valor={enCamino ?? pedido.alergias} onChange={guardar} />
+      <CampoAlergias enBarra valor={vistas} onChange={guardar} />
     </Dato>
   );
 }
