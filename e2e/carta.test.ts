@@ -122,18 +122,21 @@ test('a new family whose flags fail is not made twice', async () => {
 });
 
 test('a file is mended, previewed, confirmed and imported; its products then lack a VAT rate', async () => {
-  const subir = (agua: object) => {
+  const subir = (agua: object, antes = '\uFEFF', codificacion: BufferEncoding = 'utf8') => {
     const carta = {
       formato: 'tavol-carta',
       version: 1,
       categorias: [{ nombre: 'Bebidas', productos: [agua] }],
     };
-    const buffer = Buffer.from(`\uFEFF${JSON.stringify(carta)}`);
+    const buffer = Buffer.from(antes + JSON.stringify(carta), codificacion);
     return dialogo()
       .locator('input[type=file]')
       .setInputFiles({ name: 'carta.json', mimeType: 'application/json', buffer });
   };
   await tocar(editor, 'Importar carta');
+  // A text editor saved this one as «ANSI».
+  await subir({ nombre: 'Limón', precio: 2 }, '', 'latin1');
+  await dialogo().getByText('Bebidas › Limón').waitFor({ state: 'attached' });
   await subir({ nombre: 'Agua' });
   await dialogo().getByText('categorias[0].productos[0].precio es obligatorio').waitFor();
   await dialogo()

@@ -70,14 +70,28 @@ export function usarImportacion(carta: CartaDeCanal, alImportar: () => unknown) 
   };
 }
 
-/** The browser's decoder drops a byte-order mark by itself. */
 async function leerArchivo(archivo: File): Promise<{ contenido: unknown }> {
   try {
-    return { contenido: JSON.parse(await archivo.text()) };
+    return { contenido: JSON.parse(await leerTexto(archivo)) };
   } catch (fallo) {
     throw new Error(
       fallo instanceof SyntaxError ? 'El archivo no es un JSON válido.' : 'No se pudo leer el archivo.',
     );
+  }
+}
+
+/**
+ * The browser's decoder follows a byte-order mark by itself. A text editor may have saved the file as «ANSI»: taken
+ * for UTF-8, each name with an accent would be a new product.
+ */
+async function leerTexto(archivo: File): Promise<string> {
+  const texto = await archivo.text();
+  if (!texto.includes('\uFFFD')) return texto;
+  const bytes = await archivo.arrayBuffer();
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
   }
 }
 
