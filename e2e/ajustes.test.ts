@@ -130,6 +130,25 @@ test('a refused field is shown and stays typed, and a stored secret is neither s
   expect([await token.inputValue(), await token.getAttribute('type')]).toEqual(['muy-secreto', 'text']);
 });
 
+test('what another screen saves meanwhile is shown, and not undone by a field that was left as it was', async () => {
+  setConfig(local.db, 'local_nombre', 'Bar Sol');
+  await abrirAjustes('Datos');
+  const nombre = pagina.getByLabel('Nombre del local');
+  await expect.poll(() => nombre.inputValue()).toBe('Bar Sol');
+  await nombre.fill('Bar');
+  await nombre.fill('Bar Sol');
+  const otra = local.persona('Otra pantalla');
+  await otra.lograr('PUT', '/api/config/local_nombre', { valor: 'Bar Luna' });
+  await otra.lograr('PUT', '/api/cargos', { bolsa: 30 });
+  await expect.poll(() => pagina.getByLabel('Importe de Bolsa').inputValue()).toBe('0,30');
+
+  await pagina.getByLabel('IVA (%)').fill('21');
+  await tocar('Guardar cambios');
+  await leer('Configuración guardada.');
+  expect(['local_nombre', 'iva_porcentaje'].map(guardado)).toEqual(['Bar Luna', '21']);
+  await expect.poll(() => nombre.inputValue()).toBe('Bar Luna');
+});
+
 test('every tab shows its blocks, and the search finds each of their titles in that tab', async () => {
   // The factory reset is not among them: it needs the desktop program.
   const titulosPorPestana = {

@@ -10,7 +10,7 @@ import { usarGuardado } from '../piezas/usarGuardado.ts';
 import estilos from './SeccionCargos.module.css';
 
 export function SeccionCargos() {
-  const cargos = usarDatos((api) => api.getCargos());
+  const cargos = usarDatos((api) => api.getCargos(), { ambitos: ['cargos'] });
   return (
     <Bloque
       titulo="Cargos automáticos (para llevar y a domicilio)"

@@ -56,9 +56,10 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
     return ilegible(clave) && !editados[clave] ? ILEGIBLE : undefined;
   }
 
+  /** A field that reads again as it was loaded is left alone: another screen may have changed it since. */
   async function escribir({ clave, secret }: CampoDeAjuste): Promise<void> {
     const texto = editados[clave];
-    if (texto === undefined || (secret && texto.trim() === '')) return;
+    if (texto === undefined || texto === (guardados[clave] ?? '') || (secret && texto.trim() === '')) return;
     try {
       await clienteApi.setConfig(clave, texto, { secret });
     } catch (fallo) {
