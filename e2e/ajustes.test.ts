@@ -206,9 +206,11 @@ test('delivery times are saved by their own button, and «Guardar cambios» does
   await tocar('Guardar', tiempo);
   await tiempo.getByRole('alert').waitFor();
   expect(await tiempo.getByLabel('Minutos del tramo 1').inputValue()).toBe('75');
+  await local.persona('Otra pantalla').lograr('PUT', '/api/telefono/tiempo-entrega', { min3: 120 });
   await tiempo.getByLabel('Minutos del tramo 1').fill('20');
   await tocar('Guardar', tiempo);
   await leer('20 min', pagina.getByRole('status', { name: 'Tiempo estimado actual' }));
+  expect(guardado('tiempo_entrega_min3')).toBe('120');
   expect(await pagina.getByText('Falta guardar').count()).toBe(0);
   await tocar('Guardar cambios');
   await leer('Configuración guardada.');

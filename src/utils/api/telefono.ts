@@ -10,7 +10,7 @@ export const apiTelefono = ({ get, post, put }: Verbos) => ({
   reanudarSaturacionTelefono: () => post<SaturacionReanudada>('/api/telefono/reanudar'),
   pausarTelefono: (activa: boolean) => put<EstadoTelefono>('/api/telefono/pausa', { activa }),
   getTiempoEntrega: () => get<TiempoDeEntrega>('/api/telefono/tiempo-entrega'),
-  guardarTiempoEntrega: (datos: TramosDeEntrega) =>
+  guardarTiempoEntrega: (datos: Partial<TramosDeEntrega>) =>
     put<TiempoDeEntrega>('/api/telefono/tiempo-entrega', datos),
   getTelefonoRechazos: (limite = 50) => get<LlamadaRechazada[]>(`/api/telefono/rechazos?limite=${limite}`),
   probarTwilio: (telefono: string, canal: string) => post<Hecho>('/api/twilio/test', { telefono, canal }),

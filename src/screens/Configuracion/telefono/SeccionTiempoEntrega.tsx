@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { enteroDeTexto } from '../../../../comun/numeros.ts';
 import { pluralizar } from '../../../../comun/textos.ts';
-import type { TiempoDeEntrega } from '../../../../comun/tipos/ajustes.ts';
+import type { TiempoDeEntrega, TramosDeEntrega } from '../../../../comun/tipos/ajustes.ts';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
+import { soloLoCambiado } from '../../../utils/cambios.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { Ayuda, Bloque, Linea } from '../piezas/Bloque.tsx';
@@ -48,20 +49,21 @@ function Tramos({ tiempo, alGuardar }: { tiempo: TiempoDeEntrega; alGuardar(nuev
     activo: tiempo.activo,
     ...porCasilla((casilla) => String(tiempo[casilla] ?? '')),
   };
-  const [escrito, ponerEscrito] = useState<Formulario>();
-  const formulario = escrito ?? guardados;
+  const [escrito, ponerEscrito] = useState<Partial<Formulario>>();
+  const formulario = { ...guardados, ...escrito };
   const guardado = usarGuardado();
   const n1 = enteroDeTexto(formulario.n1);
 
   function cambiar(cambio: Partial<Formulario>) {
-    ponerEscrito({ ...formulario, ...cambio });
+    ponerEscrito({ ...escrito, ...cambio });
     if (guardado.hecho) guardado.ponerError('');
   }
 
   const guardar = () =>
     guardado.guardar(async () => {
-      const numeros = porCasilla((casilla) => enteroDeTexto(formulario[casilla]));
-      alGuardar(await clienteApi.guardarTiempoEntrega({ activo: formulario.activo, ...numeros }));
+      alGuardar(
+        await clienteApi.guardarTiempoEntrega(soloLoCambiado(tramosDe(formulario), tramosDe(guardados))),
+      );
       ponerEscrito((ahora) => (ahora === escrito ? undefined : ahora));
     }, 'Guardado. Vale para el siguiente pedido.');
 
@@ -139,6 +141,11 @@ function Estimacion({ activo, ahora, pendientes }: TiempoDeEntrega) {
     </div>
   );
 }
+
+const tramosDe = (formulario: Formulario): TramosDeEntrega => ({
+  activo: formulario.activo,
+  ...porCasilla((casilla) => enteroDeTexto(formulario[casilla])),
+});
 
 const porCasilla = <T,>(valor: (casilla: Casilla) => T): Record<Casilla, T> => ({
   n1: valor('n1'),
