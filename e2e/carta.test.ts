@@ -191,7 +191,10 @@ test('an option is tied to a supply, and its line follows what a sale takes from
   await editor.getByRole('tab', { name: /^Local/ }).click();
   const paso = dialogo().getByRole('region', { name: 'Opción 1' });
   async function abrirMenu() {
+    // What comes into a list that is open already shows at its next opening.
+    const articulos = editor.waitForResponse(/articulos\?productos=todos/);
     await tocar(editor.getByRole('article', { name: 'Menú' }), 'Editar');
+    await (await articulos).finished();
     await tocar(paso, /^Desplegar/);
   }
   await abrirMenu();
