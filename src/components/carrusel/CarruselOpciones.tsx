@@ -6,6 +6,7 @@ import {
   type EleccionInicial,
   eleccionesDe,
   eleccionSinCambios,
+  perderiaAlgo,
   resultado,
   resultadoSinCambios,
   SIN_ELECCIONES,
@@ -115,7 +116,10 @@ export function CarruselOpciones(props: PropsDeCarrusel) {
             <Boton
               tecla
               className={estilos.sinCambios}
-              disabled={sinCambios.falta !== undefined && indiceDePaso(carrusel, sinCambios.falta) === actual}
+              disabled={
+                perderiaAlgo(sinCambios, elecciones) ||
+                (sinCambios.falta !== undefined && indiceDePaso(carrusel, sinCambios.falta) === actual)
+              }
               onClick={seguirSinCambios}
             >
               Continuar sin cambios
