@@ -6,7 +6,6 @@ import {
   type EleccionInicial,
   eleccionesDe,
   eleccionSinCambios,
-  perderiaAlgo,
   resultado,
   resultadoSinCambios,
   SIN_ELECCIONES,
@@ -116,10 +115,7 @@ export function CarruselOpciones(props: PropsDeCarrusel) {
             <Boton
               tecla
               className={estilos.sinCambios}
-              disabled={
-                perderiaAlgo(sinCambios, elecciones) ||
-                (sinCambios.falta !== undefined && indiceDePaso(carrusel, sinCambios.falta) === actual)
-              }
+              disabled={sinCambios.falta !== undefined && indiceDePaso(carrusel, sinCambios.falta) === actual}
               onClick={seguirSinCambios}
             >
               Continuar sin cambios

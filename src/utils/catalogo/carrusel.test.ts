@@ -6,7 +6,6 @@ import {
   eleccionesDe,
   eleccionSinCambios,
   pedirExtraDeIngrediente,
-  perderiaAlgo,
   quitarIngrediente,
   resultado,
   resultadoSinCambios,
@@ -150,11 +149,4 @@ test('«without changes» chooses a size only when one comes free', () => {
   const dos = con({ texto: 'Normal' }, { texto: 'Pequeña' });
   expect(eleccionSinCambios(dos, new Map()).falta).toBe(dos.grupos[0]);
   expect(eleccionSinCambios(menu, new Map()).falta).toBe(plato);
-
-  const conSalsa = new Map(salsas.opciones.slice(0, 1).map(({ id }) => [id, 1]));
-  const pierde = (cambio: Partial<Elecciones>) =>
-    perderiaAlgo(eleccion, { ...SIN_ELECCIONES, ...cambio, elegidas: cambio.elegidas ?? eleccion.elegidas });
-  expect(pierde({})).toBe(false);
-  expect(pierde({ marcadas: new Set(['sin cebolla']) })).toBe(true);
-  expect(pierde({ elegidas: conSalsa })).toBe(true);
 });

@@ -183,15 +183,6 @@ export function eleccionSinCambios(producto: ProductoCompleto, elegidas: Elegida
   return { elegidas: tomadas, tamano, falta: undefined };
 }
 
-/** Whether it would throw away something that was asked for: a dish comes with the onion that somebody took off. */
-export const perderiaAlgo = (
-  { elegidas }: SinCambios,
-  { veces, marcadas, libres, nota, ...elecciones }: Elecciones,
-): boolean =>
-  veces.size + marcadas.size + libres.length > 0 ||
-  nota.trim() !== '' ||
-  [...elecciones.elegidas.keys()].some((id) => !elegidas.has(id));
-
 export const resultadoSinCambios = (
   producto: ProductoCompleto,
   { elegidas }: SinCambios,
