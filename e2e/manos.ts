@@ -21,4 +21,25 @@ export async function arrastrar(que: Locator, hasta: Locator): Promise<void> {
   // Where it would fall is worked out when the move has been drawn.
   await que.page().evaluate('new Promise((listo) => requestAnimationFrame(() => setTimeout(listo)))');
   await mouse.up();
+  // For a moment after a drop no click gets through, lest it be the drag's own.
+  await que.page().evaluate(
+    () =>
+      new Promise<void>((listo) => {
+        let oido = false;
+        document.body.addEventListener(
+          'click',
+          () => {
+            oido = true;
+            listo();
+          },
+          { once: true },
+        );
+        const probar = () => {
+          if (oido) return;
+          document.body.click();
+          requestAnimationFrame(probar);
+        };
+        probar();
+      }),
+  );
 }
