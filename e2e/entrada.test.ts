@@ -104,7 +104,7 @@ test('the on-screen keyboard leaves with its field, however soon the next touch 
   await pagina.getByRole('dialog').getByRole('textbox').click();
   const teclado = pagina.getByRole('group', { name: 'Teclado en pantalla' });
   await teclado.waitFor();
-  await pagina.clock.pauseAt(Date.now() + 1000);
+  await pagina.clock.pauseAt(Date.now() + 60_000);
   await boton(pagina, 'Listo').click();
   await teclado.waitFor({ state: 'detached' });
 });

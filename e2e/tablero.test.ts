@@ -60,11 +60,15 @@ test('a delivery goes out with its driver, who is asked for when it has none', a
   await boton(pagina, 'Paco').click();
   await tarjeta(pagina, 'En reparto', 1).waitFor();
 
+  // A hurried hand: the board has not moved on since its first touch.
+  await pagina.clock.install();
+  await pagina.clock.pauseAt(Date.now() + 60_000);
   await tarjeta(pagina, 'Pendiente', 2).click();
   await boton(pagina, 'Repartidor').click();
   await pagina.getByRole('option', { name: 'Paco' }).click();
   await boton(pagina, 'Listo').click();
   await boton(tarjeta(pagina, 'Pendiente', 2), 'Pasar a En reparto').click();
+  await pagina.clock.resume();
   await tarjeta(pagina, 'En reparto', 2).waitFor();
   expect(await ana.pedido(2)).toMatchObject({ estado: 'en_reparto', repartidor_id: paco.id });
 });

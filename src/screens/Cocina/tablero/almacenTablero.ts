@@ -36,6 +36,8 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
   });
   const cambiar = (cambio: Partial<DatosDeTablero>) => datos.poner((antes) => ({ ...antes, ...cambio }));
   const buscar = (id: number) => datos.leer().pedidos.find((pedido) => pedido.id === id);
+  /** The card that was tapped may have been held still, older than the board. */
+  const alDia = (pedido: PedidoListado): PedidoListado => buscar(pedido.id) ?? pedido;
   const sin = (id: number) => datos.leer().pedidos.filter((pedido) => pedido.id !== id);
   let finalizados = FINALIZADOS_POR_TANDA;
   let generacion = 0;
@@ -88,6 +90,7 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
 
   return {
     datos,
+    alDia,
     cargarTablero,
     verMasAntiguos(): void {
       finalizados += FINALIZADOS_POR_TANDA;
@@ -119,8 +122,7 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
       const repartidores = repartidor.activo ? [...otros, repartidor] : otros;
       cambiar({ repartidores: repartidores.sort((a, b) => a.nombre.localeCompare(b.nombre, 'es')) });
     },
-    /** The card that was tapped may have been held still, older than the board. */
-    abrir: (pedido: PedidoListado) => cambiar({ abierto: buscar(pedido.id) ?? pedido }),
+    abrir: (pedido: PedidoListado) => cambiar({ abierto: alDia(pedido) }),
     cerrar: () => cambiar({ abierto: null }),
   };
 }

@@ -14,9 +14,10 @@ export function usarQuieto<T>(valor: T): [T, alTocar: () => void] {
   useEffect(() => {
     function soltar() {
       if (!retenido.current) return;
-      clearTimeout(espera.current);
-      espera.current = setTimeout(() => {
+      // Quick touches elsewhere do not put it off.
+      espera.current ??= setTimeout(() => {
         retenido.current = null;
+        espera.current = undefined;
         redibujar();
       }, TRAS_SOLTAR_MS);
     }
@@ -33,6 +34,7 @@ export function usarQuieto<T>(valor: T): [T, alTocar: () => void] {
 
   function alTocar() {
     clearTimeout(espera.current);
+    espera.current = undefined;
     retenido.current ??= { valor: ultimo.current };
   }
 

@@ -55,7 +55,7 @@ export function usarTablero() {
     if (pedido.tipo !== 'delivery') throw new Error('Solo los pedidos a domicilio pueden salir a reparto.');
     if (!ESTADOS_PRE_SALIDA.includes(pedido.estado)) return;
     if (sinSacar) throw new Error(`Sacar un pedido a reparto: ${sinSacar.toLowerCase()}.`);
-    const conQuien = repartidor ?? pedido.repartidor_id;
+    const conQuien = repartidor ?? tablero.alDia(pedido).repartidor_id;
     ponerSinRepartidor(conQuien ? null : pedido);
     await (conQuien ? conRecarga(clienteApi.salirPedidoARepartir(pedido.id, repartidor)) : cargarDeFondo());
   }
