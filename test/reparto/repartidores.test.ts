@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { hoyYMD, textoUtc } from '../../server/utils/fechas.ts';
-import { abrirEnCadaPrueba, ana, carta, imprenta, local, servirMesa } from '../elenco/escena.ts';
+import { abrirEnCadaPrueba, ana, carta, imprenta, local, reabrir, servirMesa } from '../elenco/escena.ts';
 import {
   aDomicilio,
   asignar,
@@ -311,6 +311,20 @@ test('an order paid whole at a till before it left is none of his, and one that 
   for (const id of [entero, enPartes, luego]) await ana.ponerEstado(id, 'entregado');
   await ana.cobrar(luego);
   expect((await repartidor(luis)).efectivo_a_liquidar).toBe(1700);
+});
+
+test('a base from before owes nothing twice either: its drivers are on the street, and some orders were paid', async () => {
+  const luis = await ponerEnTurno('Luis');
+  const [entero, aMedias, cobrado] = [await aDomicilio(), await aDomicilio(2), await aDomicilio(4)];
+  await ana.cobrar(entero.id);
+  await ana.cobrarParte(aMedias.id, 'efectivo', { importe: 600 });
+  for (const { id } of [entero, aMedias, cobrado]) await sacar(id, luis);
+  await ana.cobrar(cobrado.id);
+  local.db.exec(`UPDATE pedidos SET pagado_at = datetime(pagado_at, '+1 minute') WHERE id = ${cobrado.id};
+    ALTER TABLE pedidos DROP COLUMN pagado_antes_de_salir;
+    ALTER TABLE cobros_pedido DROP COLUMN antes_de_salir`);
+  await reabrir();
+  expect((await repartidor(luis)).efectivo_a_liquidar).toBe(1100 + 3400);
 });
 
 test('an unpaid order that leaves again is owed by whoever brings its cash, also after a card payment undone', async () => {

@@ -16,6 +16,17 @@ const CORRECCIONES: Record<string, { definicion?: string; datos: string }> = {
   // The delivery menu starts as a copy of the counter menu.
   'productos.canal_domicilio': { datos: 'UPDATE productos SET canal_domicilio = canal_barra' },
   'categorias.canal_domicilio': { datos: 'UPDATE categorias SET canal_domicilio = canal_barra' },
+  // What a till took before an order left is not owed by its driver, who may be out at this moment.
+  'pedidos.pagado_antes_de_salir': {
+    datos: `UPDATE pedidos SET pagado_antes_de_salir = 1
+      WHERE repartidor_id IS NOT NULL AND estado_pago = 'pagado' AND pagado_at <= hora_salida
+        AND cobro_repartidor_cobro_id IS NULL
+        AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = pedidos.id)`,
+  },
+  'cobros_pedido.antes_de_salir': {
+    datos: `UPDATE cobros_pedido SET antes_de_salir = 1
+      WHERE fuente IS NULL AND created_at <= (SELECT hora_salida FROM pedidos WHERE id = pedido_id)`,
+  },
   // Before these, a finished order did not show what its kitchens had not been told, and now it is too late.
   'items_pedido.adelantado_cocina': {
     datos: `UPDATE items_pedido SET pendiente_cocina = 0 WHERE pendiente_cocina > 0
