@@ -320,6 +320,14 @@ test('an owner who does not give his password sees no users, and no reload asks 
   await pagina.getByLabel('Contraseña de dueño').fill(PASSWORD);
   await tocar('Confirmar');
   await leer('Caja · Activo');
+
+  // A new PIN does not bring back somebody whom another screen has dismissed meanwhile.
+  await boton(bloque('Usuarios y PIN'), 'Editar').first().click();
+  const dialogo = pagina.getByRole('dialog', { name: 'Editar Ana' });
+  await dialogo.getByLabel('PIN nuevo').fill('1357');
+  await eva.lograr('DELETE', '/api/usuarios/2');
+  await tocar('Guardar', dialogo);
+  await leer('Caja · De baja');
 });
 
 test('printers are followed live, and kitchens, print rules and tills are saved at a touch', async () => {

@@ -4,6 +4,7 @@ import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
 import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
 import { CampoPin } from '../../../components/sesion/CampoPin.tsx';
+import { soloLoCambiado } from '../../../utils/cambios.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { almacenSesion } from '../../../utils/sesion/almacenSesion.ts';
 import { etiquetaRol } from '../../../utils/sesion/textosPersonal.ts';
@@ -27,13 +28,14 @@ interface PropsDeModal {
 export function ModalUsuario({ editado, guardado, alCerrar }: PropsDeModal) {
   const primero = editado === 'primer-dueno';
   const usuario = typeof editado === 'object' ? editado : undefined;
-  const [datos, ponerDatos] = useState<Formulario>({
+  const [inicial] = useState<Formulario>({
     nombre: usuario?.nombre ?? '',
     rol: usuario?.rol ?? (primero ? 'dueno' : 'caja'),
     activo: usuario?.activo ?? true,
     pin: '',
     password: '',
   });
+  const [datos, ponerDatos] = useState(inicial);
   const cambiar = (cambio: Partial<Formulario>) => ponerDatos({ ...datos, ...cambio });
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the section was saying is not about this form.
   useEffect(() => guardado.ponerError(''), []);
@@ -44,7 +46,7 @@ export function ModalUsuario({ editado, guardado, alCerrar }: PropsDeModal) {
           () => activarUsuarios(datos),
           'Usuarios activados. A partir de ahora cada PC pide el PIN.',
         )
-      : guardado.guardar(() => guardarUsuario(usuario?.id, datos), 'Guardado.'));
+      : guardado.guardar(() => guardarUsuario(usuario?.id, datos, inicial), 'Guardado.'));
     if (bien) alCerrar(true);
   }
 
@@ -112,9 +114,10 @@ async function activarUsuarios({ nombre, pin, password }: Formulario): Promise<v
   await clienteApi.elevarUsuario(password);
 }
 
-function guardarUsuario(id: number | undefined, { pin, password: escrita, ...resto }: Formulario) {
+function guardarUsuario(id: number | undefined, escritos: Formulario, inicial: Formulario) {
   // A password typed before the role was changed is no longer on show.
-  const password = resto.rol === 'dueno' ? escrita : '';
-  if (!id) return clienteApi.crearUsuario({ ...resto, pin, password });
-  return clienteApi.actualizarUsuario(id, { ...resto, ...(pin && { pin }), ...(password && { password }) });
+  const datos = { ...escritos, password: escritos.rol === 'dueno' ? escritos.password : '' };
+  return id
+    ? clienteApi.actualizarUsuario(id, soloLoCambiado(datos, inicial))
+    : clienteApi.crearUsuario(datos);
 }
