@@ -147,6 +147,15 @@ test('what another screen saves meanwhile is shown, and not undone by a field th
   await leer('Configuración guardada.');
   expect(['local_nombre', 'iva_porcentaje'].map(guardado)).toEqual(['Bar Luna', '21']);
   await expect.poll(() => nombre.inputValue()).toBe('Bar Luna');
+
+  await pestana('Conexiones');
+  const cartaWeb = bloque('Carta web (pedidos online)');
+  await cartaWeb.getByLabel('URL de zoved-uvi').fill('https://carta.example');
+  await otra.lograr('PUT', '/api/config/cartaweb_activa', { valor: 'si' });
+  await tocar('Guardar', cartaWeb);
+  await leer('Guardado.', cartaWeb);
+  expect(['cartaweb_url', 'cartaweb_activa'].map(guardado)).toEqual(['https://carta.example', 'si']);
+  expect(await cartaWeb.getByRole('switch').isChecked()).toBe(true);
 });
 
 test('every tab shows its blocks, and the search finds each of their titles in that tab', async () => {

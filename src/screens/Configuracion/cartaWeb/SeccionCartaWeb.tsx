@@ -46,26 +46,35 @@ export function SeccionCartaWeb() {
   );
 }
 
-/** The fields are filled once: no later load undoes what is being typed. */
+/** What is changed here stands over each new load, and nothing else is saved: another screen may have changed the rest. */
 function Ajustes({ config, hacer }: Pick<ResumenCartaWeb, 'config'> & { hacer: Hacer }) {
-  const [activa, ponerActiva] = useState(config.activa);
-  const [url, ponerUrl] = useState(config.url);
+  const [escrito, ponerEscrito] = useState<{ activa?: boolean; url?: string }>({});
   const [token, ponerToken] = useState('');
+  const { activa, url } = { ...config, ...escrito };
+  const [otraActiva, otraUrl] = [activa !== config.activa, url.trim() !== config.url];
+
+  async function escribir() {
+    if (otraUrl) await clienteApi.setConfig('cartaweb_url', url.trim());
+    if (token.trim()) await clienteApi.setConfig('cartaweb_token', token.trim(), { secret: true });
+    if (otraActiva) await clienteApi.setConfig('cartaweb_activa', activa ? 'si' : 'no');
+    ponerToken('');
+  }
 
   async function guardar() {
-    await clienteApi.setConfig('cartaweb_url', url.trim());
-    if (token.trim()) await clienteApi.setConfig('cartaweb_token', token.trim(), { secret: true });
-    await clienteApi.setConfig('cartaweb_activa', activa ? 'si' : 'no');
-    ponerToken('');
+    if (await hacer(escribir, 'Guardado.')) ponerEscrito((ahora) => (ahora === escrito ? {} : ahora));
   }
 
   return (
     <>
-      <Interruptor activo={activa} alCambiar={ponerActiva}>
+      <Interruptor activo={activa} alCambiar={(cual) => ponerEscrito({ ...escrito, activa: cual })}>
         Activar la integración con zoved-uvi
       </Interruptor>
       <Campo rotulo="URL de zoved-uvi">
-        <Entrada value={url} placeholder="https://…" onChange={(evento) => ponerUrl(evento.target.value)} />
+        <Entrada
+          value={url}
+          placeholder="https://…"
+          onChange={({ target }) => ponerEscrito({ ...escrito, url: target.value })}
+        />
       </Campo>
       <Campo rotulo="Token del local">
         <Entrada
@@ -82,9 +91,9 @@ function Ajustes({ config, hacer }: Pick<ResumenCartaWeb, 'config'> & { hacer: H
       <Linea>
         <BotonGuardar
           ocupado="Guardando…"
-          pendiente={activa !== config.activa || url.trim() !== config.url || token.trim() !== ''}
+          pendiente={otraActiva || otraUrl || token.trim() !== ''}
           disabled={false}
-          onClick={() => hacer(guardar, 'Guardado.')}
+          onClick={guardar}
         >
           Guardar
         </BotonGuardar>
