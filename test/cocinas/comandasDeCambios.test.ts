@@ -225,16 +225,3 @@ test('a waiter’s ticket that failed stays marked after he closes the order', a
   expect(await salio()).toEqual([]);
   expect(await marcado(id)).toBe(false);
 });
-
-test('an order that comes back from the bin is on paper where it was, and its kitchen hears of a void', async () => {
-  const { id, items } = await ana.crearPedido({ items: [{ producto_id: carta.burger.id, cantidad: 2 }] });
-  expect(await salio()).toEqual(['PLANCHA 2 Hamburguesa']);
-  await ana.borrarPedido(id);
-  await ana.lograr('POST', '/api/pedidos/borrados/1/recuperar');
-  expect(await marcado(id)).toBe(false);
-  await imprimirLoQueFalta(id);
-  expect(await salio()).toEqual([]);
-  await quitar(id, items[0]?.id);
-  await listo(id);
-  expect(await salio()).toEqual(['PLANCHA PEDIDO MODIFICADO 2 Hamburguesa ANULADO']);
-});

@@ -10,7 +10,6 @@ const SQLITE_ERROR = 1;
 /** Tables whose rows hang on an order. */
 const TABLAS_DEL_PEDIDO = [
   'items_pedido',
-  'impresiones_cocina',
   'cobros_pedido',
   'pagos',
   'pagos_master',

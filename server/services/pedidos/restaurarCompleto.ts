@@ -33,7 +33,6 @@ export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number;
   if (perdidas) {
     avisos.push(`${perdidas} línea(s) no se han podido recuperar porque su producto ya no existe.`);
   }
-  recordarPapel(db, id, tablas.impresiones_cocina ?? []);
   const omitidas = insertarCobrosYFacturas(db, id, tablas, usuarios);
   if (omitidas) {
     avisos.push(
@@ -110,13 +109,6 @@ function insertarLineas(db: Base, pedidoId: number, lineas: FilaLinea[], usuario
     moverStockDeLinea(db, { ...linea, pedido_id: pedidoId }, -linea.cantidad);
   }
   return lineas.length - posibles.length;
-}
-
-/** Its deletion told no kitchen: those that had the order still have it. What had failed is for a person to print. */
-function recordarPapel(db: Base, pedido_id: number, impresiones: Fila[]): void {
-  for (const fila of impresiones.filter(({ estado, repetida }) => estado === 'enviado' || repetida)) {
-    insertar(db, 'impresiones_cocina', fila, { id: undefined, pedido_id, estado: 'enviado', repetida: 0 });
-  }
 }
 
 function insertarCobrosYFacturas(
