@@ -31,10 +31,22 @@ test('customers get the sale alone; the owner opens the mode of the PC, and leav
   const url = `http://127.0.0.1:${pc.ajustes().puerto}`;
   const eva = await activarUsuarios({ persona: (nombre) => crearPersona(url, nombre, {}) });
   await eva.lograr('POST', '/api/usuarios', { nombre: 'Ana', rol: 'caja', pin: '1234' });
+  await eva.lograr('POST', '/api/camareros', { nombre: 'Luis' });
+  await eva.crearPedido({ evento: 'cumpleanos', evento_nombre: 'Rocío', items: [] });
   await boton(pagina, 'Historial').waitFor({ state: 'detached' });
   expect(await pagina.getByRole('navigation', { name: 'Pantallas' }).count()).toBe(0);
   await tocar('Familia Bebidas');
   await tocar(/^Agua/);
+  // Nobody treats himself, takes his own money, or gets to what another customer has open.
+  const papel = pagina.getByRole('complementary', { name: 'Pedido en curso' });
+  const botones = async () => (await papel.getByRole('button').allInnerTexts()).filter(Boolean).slice(-3);
+  await expect.poll(botones).toEqual(['Editar', 'Cancelar', 'Aceptar pedido']);
+  await pagina.getByLabel('Destino del pedido').click();
+  expect(await pagina.getByRole('option').allInnerTexts()).toEqual([
+    'Pedido normal',
+    'Pedido para recoger en el local',
+  ]);
+  await pagina.keyboard.press('Escape');
 
   const entrar = async () => {
     await tocar('Modo de este equipo');

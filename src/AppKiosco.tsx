@@ -36,7 +36,7 @@ export function AppKiosco({ usuarios }: { usuarios: readonly Usuario[] }) {
       />
       <main className={estilos.venta}>
         <RedDeFallos>
-          <NuevoPedidoScreen {...SIN_MESA} />
+          <NuevoPedidoScreen {...SIN_MESA} deClientes />
         </RedDeFallos>
       </main>
     </div>

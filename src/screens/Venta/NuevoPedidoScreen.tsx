@@ -44,7 +44,12 @@ const { poner } = almacenPedido;
 /** Each may take a pager or open an account, or let go of it. */
 const DE_PEDIDOS = ['pedido:nuevo', 'pedido:actualizado', 'pedido:eliminado'] as const;
 
-export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla) {
+interface PropsDeVenta extends PropsDePantalla {
+  /** Customers order here by themselves: no waiter, treat or payment, and nobody else's account. */
+  deClientes?: boolean;
+}
+
+export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = false }: PropsDeVenta) {
   const { pedido, enviando } = usarPedidoEnCurso();
   const [familiaAbierta, abrirFamilia] = useState<number | null>(null);
   const [busqueda, buscar] = useState('');
@@ -52,7 +57,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla
   const [bien, ponerBien] = useState('');
   const [dialogo, preguntar] = useState<Dialogo | null>(null);
   const [turno, ponerTurno] = useState(0);
-  const deCamarero = usarCamarero();
+  const deCamarero = usarCamarero(deClientes);
   const { camareros, camarero } = deCamarero;
   const carta = usarCarta(ponerMal);
   useEffect(() => {
@@ -65,7 +70,9 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla
   const { totales, cargosAuto } = usarTotales(pedido);
   const deAvisadores = usarDatos((api) => api.getAvisadores(), { eventos: DE_PEDIDOS });
   const avisadores = deAvisadores.datos ?? { en_uso: [] };
-  const cuentas = usarDatos((api) => api.getCuentasAbiertas(), { eventos: DE_PEDIDOS });
+  const cuentas = usarDatos(async (api) => (deClientes ? [] : api.getCuentasAbiertas()), {
+    eventos: DE_PEDIDOS,
+  });
   const mostrarAvisador = usarOpcionApp('app_mostrar_avisador');
   const [mesaPendiente, ponerMesaPendiente] = usarMesaInicial(mesaInicial, onMesaTomada);
 
@@ -161,8 +168,10 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla
     onRemove: (lineaId: string) => poner(quitarLinea(lineaId)),
     onSetNota: (lineaId: string, nota: string) => poner(cambiarLinea(lineaId, { nota })),
     onEditarMenu: (lineaId: string) => preguntar({ tipo: 'editar', lineaId }),
-    onInvitar: invitar,
-    onConsumoPersonal: (lineaId: string) => preguntar({ tipo: 'consumo', lineaId }),
+    ...(!deClientes && {
+      onInvitar: invitar,
+      onConsumoPersonal: (lineaId: string) => preguntar({ tipo: 'consumo', lineaId }),
+    }),
   });
   return (
     <section className={estilos.venta}>
@@ -230,6 +239,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada }: PropsDePantalla
 
       <PanelPedido
         pedido={pedido}
+        deClientes={deClientes}
         avisadores={avisadores}
         mostrarAvisador={mostrarAvisador}
         cargosAuto={cargosAuto}

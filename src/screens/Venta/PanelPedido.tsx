@@ -28,6 +28,8 @@ import type { Tarea } from './usarEnvio.ts';
 
 interface PropsDePanel {
   pedido: PedidoEnCurso;
+  /** They write down what they want, and the staff take the money. */
+  deClientes: boolean;
   avisadores: AvisadoresDelLocal;
   mostrarAvisador?: boolean;
   /** The automatic charges that apply. */
@@ -98,7 +100,7 @@ function Cabeza(props: PropsDePanel) {
           opciones={[
             { value: 'normal', label: 'Pedido normal' },
             { value: 'recogida', label: 'Pedido para recoger en el local' },
-            { value: 'cumpleanos', label: '🎂 Abrir cuenta de cumpleaños' },
+            ...(props.deClientes ? [] : [{ value: 'cumpleanos', label: '🎂 Abrir cuenta de cumpleaños' }]),
             ...cuentasAbiertas.map((cuenta) => ({
               value: `cuenta:${cuenta.id}`,
               label: nombreDeCuenta(cuenta),
@@ -213,7 +215,7 @@ function Lineas(props: PropsDePanel) {
           </li>
         ))}
       </ul>
-      <FormularioExtra key={props.turno} onAddExtra={props.onAddExtra} />
+      {!props.deClientes && <FormularioExtra key={props.turno} onAddExtra={props.onAddExtra} />}
     </div>
   );
 }
@@ -249,7 +251,7 @@ function Visor(props: PropsDePanel) {
   const conLineas = pedidoTieneLineas(pedido);
   const cumpleanos = esCumpleanos(pedido);
   const conCuenta = cuentaDeDestino(pedido) !== null;
-  const seCobra = !cumpleanos && !conCuenta;
+  const seCobra = !props.deClientes && !cumpleanos && !conCuenta;
   return (
     <div className={estilos.visor}>
       {pedido.descuentoPersonal && conLineas && (

@@ -20,9 +20,10 @@ export interface CamareroActivo {
   elegir(id: number): void;
 }
 
-export function usarCamarero(): CamareroActivo {
-  const [elegido, ponerElegido] = useState(leerCamareroActivo);
-  const { datos } = usarDatos(async (api) => (await api.getCamareros()).camareros, {
+/** `deClientes`: there is none, whoever used this window before. */
+export function usarCamarero(deClientes: boolean): CamareroActivo {
+  const [elegido, ponerElegido] = useState(() => (deClientes ? null : leerCamareroActivo()));
+  const { datos } = usarDatos(async (api) => (deClientes ? [] : (await api.getCamareros()).camareros), {
     eventos: ['camarero:actualizado'],
   });
   const camareros = datos ?? [];
