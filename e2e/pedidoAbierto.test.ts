@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
+import { copiarProductoACarta } from '../server/services/catalogo/clonarProducto.ts';
+import { actualizarProducto } from '../server/services/catalogo/productosService.ts';
 import { guardarCocina } from '../server/services/cocinas/cocinasService.ts';
 import { guardarFamilia } from '../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../server/services/config/configService.ts';
@@ -67,6 +69,23 @@ test('a sent order is corrected, and its bill is split', async () => {
     [expect.anything(), 533, 'efectivo'],
   ]);
   expect(await guardado()).toMatchObject({ total: 2450, estado_pago: 'pagado' });
+});
+
+test('once it is a delivery it takes what only the delivery menu sells', async () => {
+  const { producto } = copiarProductoACarta(local.db, carta.cola.id, {
+    carta: 'domicilio',
+    categoria_id: carta.bebidas.id,
+  });
+  actualizarProducto(local.db, producto.id, { nombre: 'Cola de reparto', precio: 300 });
+  await tocar('Mover a delivery');
+  await dialogo().getByLabel('Nombre del cliente').fill('Luis');
+  await dialogo().getByLabel('Dirección de entrega').fill('Mayor 1');
+  await tocar('Confirmar');
+  await tocar('Añadir producto');
+  await dialogo().getByRole('searchbox').fill('de reparto');
+  await tocar(/^Cola de reparto/);
+  await linea('Cola de reparto').waitFor();
+  expect(await guardado()).toMatchObject({ tipo: 'delivery', total: 2200 + 300 });
 });
 
 test('a second tap on a product that has just been added finds nothing to charge nor to take away', async () => {

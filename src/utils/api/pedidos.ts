@@ -1,5 +1,10 @@
 import type { Avisadores } from '../../../comun/tipos/avisador.ts';
-import type { CambioDeCanales, FamiliaDeCumpleanos, MatrizCanales } from '../../../comun/tipos/canales.ts';
+import type {
+  CambioDeCanales,
+  Canal,
+  FamiliaDeCumpleanos,
+  MatrizCanales,
+} from '../../../comun/tipos/canales.ts';
 import type { CambioDeCargos, Cargo } from '../../../comun/tipos/cargo.ts';
 import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
 import type {
@@ -131,8 +136,10 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     agregarItemPedido: (
       id: number,
       { producto_id, cantidad, notas, selecciones, extras, precio_libre }: LineaNueva,
+      canal: Canal,
     ): Pedido =>
       post(`/api/pedidos/${id}/items`, {
+        canal,
         producto_id,
         cantidad,
         notas,

@@ -36,10 +36,8 @@ const detallesDe = ({ ids, notas, extras }: EleccionDeMenu): Detalles => ({
 export function ModalAnadirProductos({ pedido, onAgregado, onClose }: PropsDeAnadir) {
   const aDomicilio = pedido.tipo === 'delivery';
   const [sinCarta, ponerSinCarta] = useState('');
-  const carta = usarCarta(
-    ponerSinCarta,
-    aDomicilio && canalActual() !== 'kiosco' ? 'domicilio' : canalActual(),
-  );
+  const canal = aDomicilio && canalActual() !== 'kiosco' ? 'domicilio' : canalActual();
+  const carta = usarCarta(ponerSinCarta, canal);
   const { ocupado, error, ejecutar } = usarAccion();
   const [busqueda, buscar] = useState('');
   const [familia, abrirFamilia] = useState<number | null>(null);
@@ -50,7 +48,7 @@ export function ModalAnadirProductos({ pedido, onAgregado, onClose }: PropsDeAna
     preguntarPor(null);
     void ejecutar(async () => {
       onAgregado(
-        await clienteApi.agregarItemPedido(pedido.id, { producto_id: id, cantidad: 1, ...detalles }),
+        await clienteApi.agregarItemPedido(pedido.id, { producto_id: id, cantidad: 1, ...detalles }, canal),
       );
       cubrirAlCerrar();
       onClose();
