@@ -301,6 +301,12 @@ test('a slider is moved on purpose, and what it says is stored or called unsaved
   await tocar('Guardar cambios');
   await leer('Configuración guardada.');
   expect(await escala()).toBe(elegido - 5);
+
+  // The touch that leaves a field which saves itself opens what it was aimed at.
+  await pagina.getByLabel('Segundos de cada imagen').fill('9');
+  const elegirArchivo = pagina.waitForEvent('filechooser');
+  await boton(pagina, 'Añadir imagen').tap();
+  await elegirArchivo;
 });
 
 test('an owner who does not give his password sees no users, and no reload asks for it again', async () => {

@@ -223,14 +223,21 @@ test('the touch that leaves a note being typed does what it was aimed at, too', 
   pagina = await abrirTablero(local, 'Local', { viewport: { width: 1024, height: 768 }, hasTouch: true });
   await boton(pagina, 'Pedido 1').tap();
   const anotar = async (plato: string, nota: string) => {
-    await boton(linea(plato), /^nota para las/).tap();
+    await boton(linea(plato), /nota para las|muy hecha/).tap();
     // The dialog makes room for the keyboard, and its lower buttons move up.
     await pagina.getByRole('group', { name: 'Teclado en pantalla' }).waitFor();
-    await pagina.keyboard.type(nota);
+    await pagina.getByLabel('Nota de la línea').fill(nota);
   };
-  await anotar('Hamburguesa', 'muy hecha');
+  await anotar(
+    'Hamburguesa',
+    'muy hecha, en pan de centeno, partida por la mitad, con la salsa aparte y las patatas sin sal ni pimienta',
+  );
   await boton(linea('Cola'), 'Añadir uno').tap();
   await boton(linea('Cola'), /^nota para las 3/).waitFor();
+  // The long note stands higher than its field: as that closes, what is below moves down.
+  await anotar('Hamburguesa', 'muy hecha');
+  await boton(linea('Cola'), 'Añadir uno').tap();
+  await boton(linea('Cola'), /^nota para las 4/).waitFor();
   await anotar('Cola', 'sin hielo');
   await boton(dialogo(), 'Añadir producto').tap();
   await boton(dialogo(), 'Familia Bebidas').waitFor();
@@ -238,7 +245,7 @@ test('the touch that leaves a note being typed does what it was aimed at, too', 
     .poll(async () => (await guardado()).items.map(({ cantidad, notas }) => [cantidad, notas]))
     .toEqual([
       [2, 'muy hecha'],
-      [3, 'sin hielo'],
+      [4, 'sin hielo'],
     ]);
 });
 

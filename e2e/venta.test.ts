@@ -178,6 +178,22 @@ test('an account opened elsewhere can be added to at once, and whoever adds is t
   await tocar('Cancelar el pedido');
 });
 
+test('the touch that leaves a note finds its button where it was', async () => {
+  pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 }, hasTouch: true });
+  await boton(pagina, 'Familia Bebidas').tap();
+  const lineas = papel().getByRole('listitem');
+  await boton(pagina, /^Cola/).tap();
+  await boton(pagina, 'Lucía').tap();
+  await boton(pagina, /^Agua/).tap();
+  await lineas.first().getByText('Cola').tap();
+  await boton(papel(), 'Editar').tap();
+  await pagina.getByRole('group', { name: 'Teclado en pantalla' }).waitFor();
+  await pagina.keyboard.type('sin hielo, con limón, en vaso grande, para llevar');
+  await boton(lineas.last(), 'Añadir uno').tap();
+  await lineas.first().getByText('con limón').waitFor();
+  expect(await lineas.last().innerText()).toMatch(/^2/);
+});
+
 test('an allergy typed in other words warns on the product that holds it, and on no other of that name', async () => {
   for (const alergenos of [['lacteos'], []]) {
     crearProducto(local.db, { categoria_id: carta.bebidas.id, nombre: 'Batido', precio: 300, alergenos });

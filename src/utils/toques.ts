@@ -10,6 +10,33 @@ const TOCABLE = 'button, a, input, textarea';
 const CONTROL = `${TOCABLE}, [role=button]`;
 const ESCUDO = 'data-escudo';
 
+/** From the press to its click. */
+let pulsando = false;
+
+export const estaPulsando = (): boolean => pulsando;
+
+export function seguirPulsaciones(): void {
+  // A long press has no click; whoever types has ended it.
+  for (const paso of ['mousedown', 'mouseup', 'keydown'])
+    document.addEventListener(
+      paso,
+      () => {
+        pulsando = paso === 'mousedown';
+      },
+      { capture: true, passive: true },
+    );
+}
+
+/**
+ * For what a field does as it is left: were it to move or disable the button whose press has left it, that press
+ * would do nothing. It waits for the click, if one is to come.
+ */
+export const trasElClic = (): Promise<void> =>
+  new Promise((resolver) => {
+    if (!pulsando) return resolver();
+    document.addEventListener('mouseup', () => setTimeout(resolver), { capture: true, once: true });
+  });
+
 /** Something over the screen that takes touches and does nothing with them. */
 function crearEscudo() {
   let reloj: ReturnType<typeof setTimeout> | undefined;

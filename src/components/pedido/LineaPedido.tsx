@@ -7,6 +7,7 @@ import { clases } from '../../utils/clases.ts';
 import { gruposDeDetalle, textoDeGrupo } from '../../utils/pedido/detalleLinea.ts';
 import type { LineaEnCurso } from '../../utils/pedido/pedidoEnCurso.ts';
 import { precioConsumoPersonal, precioDeCarta, precioLinea } from '../../utils/pedido/totalesPedido.ts';
+import { trasElClic } from '../../utils/toques.ts';
 import { Boton } from '../Boton.tsx';
 import { Entrada } from '../Campo.tsx';
 import { Insignia } from '../Insignia.tsx';
@@ -97,7 +98,7 @@ export const LineaPedido = memo((props: PropsDeLinea) => {
           nota={item.nota}
           onGuardar={(nota) => {
             acciones.onSetNota(lineaId, nota);
-            editarNota(false);
+            void trasElClic().then(() => editarNota(false));
           }}
         />
       )}

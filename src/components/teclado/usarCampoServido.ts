@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { leerAjustes } from '../../utils/ajustes/ajustes.ts';
 import { admiteTeclado, type CampoDeTexto, CLASE_TECLADO, tipoDeTeclado } from '../../utils/teclado.ts';
+import { estaPulsando } from '../../utils/toques.ts';
 
 const FRESCURA_OPCION_MS = 60_000;
 /** A field focused longer than this after the last press was focused by the program. */
@@ -76,15 +77,10 @@ export function usarCampoServido(activo: boolean): { servido: CampoServido | nul
         else soltarCampo();
       }, REPOSO_DEL_FOCO_MS);
     };
-    /** From the press to its click. */
-    let pulsando = false;
-    const alApretar = ({ type }: MouseEvent) => {
-      pulsando = type === 'mousedown';
-    };
     // The keyboard leaves with its field, or it would cover the next touch; a field that follows at once gets it.
     // A field that goes as it is left does not take it from under the press that left it: `alDesenfocar` does, later.
     const despedida = new MutationObserver(() => {
-      if (!actual || actual.campo.isConnected || pulsando) return;
+      if (!actual || actual.campo.isConnected || estaPulsando()) return;
       soltarCampo();
       alTocar();
     });
@@ -93,8 +89,6 @@ export function usarCampoServido(activo: boolean): { servido: CampoServido | nul
     const escucha = new AbortController();
     const { signal } = escucha;
     document.addEventListener('pointerdown', alTocar, { capture: true, signal });
-    for (const paso of ['mousedown', 'mouseup'] as const)
-      document.addEventListener(paso, alApretar, { capture: true, signal });
     document.addEventListener('keydown', alTeclear, { capture: true, signal });
     document.addEventListener('click', alPulsar, { capture: true, signal });
     document.addEventListener('focusin', alEnfocar, { signal });

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { LineaPedido } from '../../../../comun/tipos/pedido.ts';
 import { Entrada } from '../../../components/Campo.tsx';
 import { clases } from '../../../utils/clases.ts';
+import { trasElClic } from '../../../utils/toques.ts';
 import { esDictada, notasEntreParentesis } from '../textosPedido.ts';
 import estilos from './LineasDePedido.module.css';
 
@@ -37,7 +38,7 @@ export function NotaDeLinea({ linea, vacia = '+ añadir nota', onGuardar }: Prop
       placeholder={dictada ? 'Descripción del plato' : 'p.ej. sin cebolla'}
       onKeyDown={(evento) => evento.key === 'Enter' && evento.currentTarget.blur()}
       onBlur={({ target }) => {
-        editar(false);
+        void trasElClic().then(() => editar(false));
         if (target.value.trim() !== nota) onGuardar(target.value.trim());
       }}
     />

@@ -6,6 +6,7 @@ import { Boton } from '../../../components/Boton.tsx';
 import { BotonArchivo } from '../../../components/BotonArchivo.tsx';
 import { urlApi } from '../../../utils/servidor/baseApi.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { trasElClic } from '../../../utils/toques.ts';
 import { Apartado, Ayuda, Bloque, Fila, Filas, Linea } from '../piezas/Bloque.tsx';
 import { EntradaAlSalir } from '../piezas/Controles.tsx';
 import estilos from './pantalla.module.css';
@@ -27,6 +28,7 @@ export function BloqueImagenes(edicion: Edicion) {
   const [mal, ponerMal] = useState(false);
 
   async function guardarSegundos(texto: string) {
+    await trasElClic();
     const segundos = texto.trim() ? enteroDeTexto(texto, { min: 0 }) : ajustes.segundos_carrusel;
     ponerMal(segundos === null);
     guardado.ponerError(segundos === null ? 'Los segundos de cada imagen son un número entero.' : '');
