@@ -104,6 +104,8 @@ test('closing all tills refuses an unreadable float, and stops at a till that wa
   await campo('Cuántos de 10 €').fill('2');
   await campo('Cuántas de 2 €').fill('1');
   await campo('Cambio que dejas en billetes (€)').fill('10');
+  await pagina.keyboard.press('Escape');
+  await boton('Seguir editando').tap();
   await boton('Usar este recuento').tap();
   await campo('Efectivo contado de Barra').fill('17');
   await campo('Fondo inicial de PC principal').fill('1.200');

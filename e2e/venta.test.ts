@@ -39,6 +39,8 @@ test('an order outlives a reload and a lost answer, and is sent once', async () 
     await tocar(paso);
   }
   await tocar('Siguiente');
+  await pagina.mouse.click(5, 760);
+  await tocar('Seguir editando');
   await tocar('Añadir al pedido');
 
   await tocar('Familia Menús');

@@ -111,6 +111,7 @@ function Formulario({ caja, onCerrar, onAbierto }: PropsDeFormulario) {
       conCerrar
       conCancelar
       ocupado={ocupado}
+      editado={conDinero && (destinoCompleto(destino) || importeTexto !== '')}
       alCerrar={onCerrar}
       alAceptar={abrir}
       pie={

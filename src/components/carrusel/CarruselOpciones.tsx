@@ -45,7 +45,8 @@ interface PropsDeCarrusel {
 /** Everything that can be chosen of a product, a step at a time. */
 export function CarruselOpciones(props: PropsDeCarrusel) {
   const { producto, onConfirmar, onCancelar, titulo = 'Añadir al pedido', inicial, conSinCambios } = props;
-  const [elecciones, cambiar] = useState<Elecciones>(() => eleccionesDe(producto, inicial));
+  const [alAbrir] = useState(() => eleccionesDe(producto, inicial));
+  const [elecciones, cambiar] = useState<Elecciones>(alAbrir);
   const carrusel = useMemo(() => calcularCarrusel(producto, elecciones), [producto, elecciones]);
   const ultimo = carrusel.pasos.length - 1;
   const [{ indice, deResumen }, ponerSitio] = useState({ indice: inicial ? ultimo : 0, deResumen: false });
@@ -98,6 +99,7 @@ export function CarruselOpciones(props: PropsDeCarrusel) {
       acciones={ultimo > 0 && <Puntos pasos={carrusel.pasos} actual={actual} fijos={deResumen} onIr={ir} />}
       conCerrar
       conCancelar
+      editado={elecciones !== alAbrir}
       alCerrar={onCancelar}
       alAceptar={seguir}
       pie={

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Boton } from '../../../components/Boton.tsx';
 import { CampoImporte } from '../../../components/caja/CampoImporte.tsx';
 import { Modal } from '../../../components/Modal.tsx';
+import { esIgual } from '../../../utils/cambios.ts';
 import { ContarCaja } from './ContarCaja.tsx';
 import estilos from './cierre.module.css';
 import { CifrasDeConteo, ROTULO_CAMBIO } from './cifras.tsx';
@@ -24,6 +25,7 @@ export function ModalContarCaja({ nombre, inicial, onAceptar, onCerrar }: PropsD
       etiqueta={`Contar la caja ${nombre}`}
       className={estilos.dialogoDeConteo}
       conCancelar
+      editado={!esIgual(conteo, inicial)}
       alCerrar={onCerrar}
       pie={
         <>

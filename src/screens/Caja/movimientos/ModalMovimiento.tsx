@@ -97,6 +97,7 @@ export function ModalMovimiento({ tipo, caja, cajas, onAnotado, onCerrar }: Prop
       arriba
       conCancelar
       ocupado={ocupado}
+      editado={destinoCompleto(destino) || Boolean(escrito || nota)}
       alCerrar={onCerrar}
       alAceptar={guardar}
       pie={

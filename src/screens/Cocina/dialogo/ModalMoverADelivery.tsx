@@ -5,6 +5,7 @@ import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
 import piezas from '../../../estilos/piezas.module.css';
+import { esIgual } from '../../../utils/cambios.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 
@@ -16,18 +17,23 @@ interface PropsDeMover {
 
 /** A table or take-away order that is to be brought to the customer's door after all. */
 export function ModalMoverADelivery({ pedido, onCambiado, onClose }: PropsDeMover) {
-  const [nombre, ponerNombre] = useState(pedido.cliente?.nombre ?? '');
-  const [direccion, ponerDireccion] = useState(pedido.direccion ?? '');
-  const [telefono, ponerTelefono] = useState(pedido.cliente?.telefono ?? '');
-  const [pagaCon, ponerPagaCon] = useState('');
+  const [inicial] = useState(() => ({
+    nombre: pedido.cliente?.nombre ?? '',
+    direccion: pedido.direccion ?? '',
+    telefono: pedido.cliente?.telefono ?? '',
+    paga_con: '',
+  }));
+  const [escrito, ponerEscrito] = useState(inicial);
+  const escribir = (campo: keyof typeof inicial) => (texto: string) =>
+    ponerEscrito({ ...escrito, [campo]: texto });
   const { ocupado, error, ejecutar } = usarAccion();
 
   async function mover() {
     const datos = {
-      nombre: nombre.trim(),
-      direccion: direccion.trim(),
-      telefono: telefono.trim(),
-      paga_con: pagaCon.trim(),
+      nombre: escrito.nombre.trim(),
+      direccion: escrito.direccion.trim(),
+      telefono: escrito.telefono.trim(),
+      paga_con: escrito.paga_con.trim(),
     };
     if (!datos.nombre) throw new Error('Indica el nombre del cliente');
     if (!datos.direccion) throw new Error('Indica la dirección de entrega');
@@ -41,6 +47,7 @@ export function ModalMoverADelivery({ pedido, onCambiado, onClose }: PropsDeMove
       enviar={ocupado ? 'Moviendo…' : 'Confirmar'}
       listo
       ocupado={ocupado}
+      editado={!esIgual(escrito, inicial)}
       alEnviar={() => ejecutar(mover)}
       alCerrar={onClose}
     >
@@ -49,28 +56,28 @@ export function ModalMoverADelivery({ pedido, onCambiado, onClose }: PropsDeMove
         <Campo rotulo="Nombre del cliente">
           <Entrada
             data-foco
-            value={nombre}
+            value={escrito.nombre}
             placeholder="Nombre y apellidos"
-            onChange={(evento) => ponerNombre(evento.target.value)}
+            onChange={({ target }) => escribir('nombre')(target.value)}
           />
         </Campo>
         <Campo rotulo="Dirección de entrega">
           <Entrada
-            value={direccion}
+            value={escrito.direccion}
             placeholder="Calle, número, piso…"
-            onChange={(evento) => ponerDireccion(evento.target.value)}
+            onChange={({ target }) => escribir('direccion')(target.value)}
           />
         </Campo>
         <Campo rotulo="Teléfono (opcional)">
           <Entrada
             type="tel"
-            value={telefono}
+            value={escrito.telefono}
             placeholder="600 000 000"
-            onChange={(evento) => ponerTelefono(evento.target.value)}
+            onChange={({ target }) => escribir('telefono')(target.value)}
           />
         </Campo>
         <Campo rotulo="El cliente paga con (€, opcional)">
-          <EntradaNumero value={pagaCon} placeholder="p.ej. 50" onChange={ponerPagaCon} />
+          <EntradaNumero value={escrito.paga_con} placeholder="p.ej. 50" onChange={escribir('paga_con')} />
         </Campo>
       </div>
     </ModalFormulario>
