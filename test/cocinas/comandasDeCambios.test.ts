@@ -52,6 +52,10 @@ test('a kitchen that first hears of an order by an addition is not asked twice, 
     expect(await salio()).toEqual(['PLANCHA PEDIDO MODIFICADO 1 Hamburguesa ANULADO']);
     expect(await marcado(id)).toBe(false);
   }
+  // No printer was chosen for customer tickets, and none is due: neither a void nor a closed order misses one.
+  await ana.lograr('POST', `/api/pedidos/${bebidas.id}/cerrar-comanda`);
+  await local.todoHecho();
+  expect((await ana.pedido(bebidas.id)).impresion).toMatchObject({ estado: 'enviado', intentos: 0 });
 });
 
 test('what does not come out is told and stays marked until a person prints just that', async () => {

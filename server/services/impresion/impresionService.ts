@@ -19,6 +19,8 @@ interface OpcionesDeIntento {
   manual?: boolean;
   /** Leaves a ticket alone that has come out in the meantime. */
   soloPendiente?: boolean;
+  /** It only follows from something else: with tickets off and no printer chosen for them, nobody misses it. */
+  siHayImpresora?: boolean;
 }
 
 /** Never fails because of a printer: the row keeps the failure, and the retries go on from it. */
@@ -51,7 +53,7 @@ async function intentar(
   io: ServidorIo | null | undefined,
   pedidoId: number,
   port: number | null | undefined,
-  { manual = false, soloPendiente = false }: OpcionesDeIntento,
+  { manual = false, soloPendiente = false, siHayImpresora = false }: OpcionesDeIntento,
 ): Promise<boolean> {
   const pedido = getPedidoCompleto(db, pedidoId);
   const fila = getImpresion(db, pedidoId);
@@ -61,6 +63,7 @@ async function intentar(
   const salida = destinoDeTickets(db, io, equipoActual() ?? fila?.equipo ?? pedido.equipo ?? PRINCIPAL, {
     nombrePrincipal: politica.impresora || getConfig(db, 'impresora_nombre'),
   });
+  if (siHayImpresora && !politica.ticket && !salida.nombre) return false;
   if (!manual) apuntarTicket(db, pedidoId);
   try {
     const ticket = construirTicketEscPos(pedido, {

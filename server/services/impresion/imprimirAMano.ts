@@ -47,7 +47,7 @@ export async function imprimirCambios(
     imprimirPendientes(db, io, pedidoId),
     imprimirAnulaciones(db, io, pedidoId),
   ]);
-  if (anuladas) await intentarImprimir(db, io, pedidoId, port, { manual: true });
+  if (anuladas) await intentarImprimir(db, io, pedidoId, port, { manual: true, siHayImpresora: true });
   return { lineas: anadidas + anuladas, anuladas };
 }
 
@@ -59,7 +59,7 @@ export async function imprimirAlCerrar(
   port: number,
 ): Promise<void> {
   await imprimirPendientes(db, io, pedidoId);
-  await intentarImprimir(db, io, pedidoId, port, { manual: true });
+  await intentarImprimir(db, io, pedidoId, port, { manual: true, siHayImpresora: true });
 }
 
 /** For a device that prints the ticket on a printer of its own: exactly what ours would get. */
