@@ -1,6 +1,7 @@
 import { Folder } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
+import { textoCantidad } from '../../utils/catalogo/articulos.ts';
 import {
   type Carpeta,
   cuentaExistencias,
@@ -90,7 +91,9 @@ function existenciasDe(
   const contado = cuentaExistencias(producto, inventarioHabilitado);
   const quedan = producto.stock_actual ?? 0;
   if (contado ? quedan <= 0 : !producto.disponible) return { existencias: 'Agotado', tono: 'mal' };
-  return contado ? { existencias: `${quedan} uds.` } : { existencias: 'En stock', tono: 'bien' };
+  return contado
+    ? { existencias: `${textoCantidad(quedan)} uds.` }
+    : { existencias: 'En stock', tono: 'bien' };
 }
 
 interface PropsDeBotonCarpeta<P> {
