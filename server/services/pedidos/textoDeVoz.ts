@@ -55,19 +55,15 @@ export function dividirEnPlatos(valor: unknown, profundidad = 0): Plato[] {
   }));
 }
 
-/** Where an object that is no dish says something; numbers count only beside nothing else. */
+/** What an object that is no dish says; its numbers say nothing. */
 function contenidoDe(objeto: Objeto): unknown[] {
   const clave = claveDeTexto(objeto);
-  if (clave) return [objeto[clave]];
-  const valores = Object.values(objeto).filter(tieneValor);
-  const dicen = valores.filter((uno) => typeof uno === 'object' || (typeof uno === 'string' && uno.trim()));
-  return dicen.length ? dicen : valores;
+  const valores = clave ? [objeto[clave]] : Object.values(objeto);
+  return valores.filter((uno) => (typeof uno === 'string' ? uno.trim() : uno && typeof uno === 'object'));
 }
 
-const tieneValor = (valor: unknown): boolean => valor !== undefined && valor !== null;
-
 const claveDeTexto = (objeto: Objeto): string | undefined =>
-  CLAVES_TEXTO.find((clave) => tieneValor(objeto[clave]));
+  CLAVES_TEXTO.find((clave) => objeto[clave] !== undefined && objeto[clave] !== null);
 
 export function extraerTexto(valor: unknown, profundidad = 0): string {
   if (valor === undefined || valor === null) return '';

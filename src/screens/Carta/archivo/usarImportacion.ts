@@ -80,13 +80,8 @@ async function leerArchivo(archivo: File): Promise<{ contenido: unknown }> {
   }
 }
 
-/**
- * The browser's decoder follows a byte-order mark by itself. A text editor may have saved the file as «ANSI»: taken
- * for UTF-8, each name with an accent would be a new product.
- */
+/** A text editor may have saved it as «ANSI»: taken for UTF-8, each name with an accent would be a new product. */
 async function leerTexto(archivo: File): Promise<string> {
-  const texto = await archivo.text();
-  if (!texto.includes('\uFFFD')) return texto;
   const bytes = await archivo.arrayBuffer();
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
