@@ -18,5 +18,7 @@ it('lo que declara un cliente queda en su orden, sin repetir, y la cocina lo lee
   expect(alergias).toEqual(['frutos_cascara', 'gluten', 'kiwi']);
   expect(textoAlergias([...alergias, 'constructor'])).toBe('FRUTOS DE CÁSCARA, GLUTEN, KIWI, CONSTRUCTOR');
   expect(normalizarAlergias('gluten, lácteos; apio')).toEqual(['gluten', 'lacteos', 'apio']);
+  for (const dicho of ['Marisco', 'sin mariscos'])
+    expect(normalizarAlergias([dicho, 'mejillones'])).toEqual(['crustaceos', 'moluscos']);
   expect(normalizarAlergias(Array.from({ length: 25 }, (_, i) => `alergia ${i}`))).toHaveLength(20);
 });

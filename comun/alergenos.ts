@@ -68,6 +68,10 @@ export const ordenarAlergenos = (claves: Iterable<string>): ClaveAlergeno[] => {
 const MAX_ALERGIAS = 20;
 const MAX_TEXTO_ALERGIA = 60;
 
+/** Seafood is two of the fourteen: whoever declares it gets both. */
+const alergiasDe = (texto: string): string[] =>
+  /^(?:sin )?mariscos?$/.test(clave(texto)) ? ['crustaceos', 'moluscos'] : [claveAlergeno(texto) ?? texto];
+
 /** A customer's declared allergies: allergen keys where recognised, free texts otherwise, as declared. */
 export function normalizarAlergias(valor: unknown): string[] {
   if (valor === undefined || valor === null) return [];
@@ -76,8 +80,10 @@ export function normalizarAlergias(valor: unknown): string[] {
   for (const entrada of entradas) {
     if (typeof entrada !== 'string') continue;
     const texto = colapsar(entrada).slice(0, MAX_TEXTO_ALERGIA);
-    const alergia = claveAlergeno(texto) ?? texto;
-    if (texto && !alergias.has(clave(alergia))) alergias.set(clave(alergia), alergia);
+    if (!texto) continue;
+    for (const alergia of alergiasDe(texto)) {
+      if (!alergias.has(clave(alergia))) alergias.set(clave(alergia), alergia);
+    }
   }
   return [...alergias.values()].slice(0, MAX_ALERGIAS);
 }
