@@ -218,18 +218,26 @@ describe('lo que se elimina', () => {
     expect((await ana.delete(`/api/categorias/${bebidas.id}`)).status).toBe(409);
     for (const { id } of [agua, cola, agua])
       expect((await ana.delete(`/api/productos/${id}`)).status).toBe(204);
-    expect(guardado(cola.id)).toBeUndefined();
     expect(guardado(agua.id)).toMatchObject({ nombre: 'Agua', eliminado: 1, disponible: 0, visible_web: 0 });
     expect(await productos(`?categoria_id=${bebidas.id}`)).toEqual([]);
     const [, , bebida] = (await productos()).find(({ id }) => id === carta.menu.id)?.grupos ?? [];
     expect(bebida?.opciones).toMatchObject([
       { texto: 'Agua', producto_id: agua.id, agotada: true },
-      { texto: 'Cola', producto_id: null, agotada: false },
+      { texto: 'Cola', producto_id: cola.id, agotada: true },
     ]);
     expect((await ana.delete(`/api/categorias/${bebidas.id}`)).status).toBe(204);
     expect(nombres(await familias())).toEqual(['Hamburguesas', 'Menús']);
     const perdido = { categoria_id: bebidas.id, nombre: 'Zumo', precio: 200 };
     expect((await ana.post('/api/productos', perdido)).cuerpo.error).toBe('Esa familia no existe.');
+  });
+
+  it('un plato que ofrece un menú sigue en él, agotado y con sus alérgenos; el menú, que nadie ofrece, se borra', async () => {
+    const { hamburguesa, menu } = carta;
+    await ana.lograr('DELETE', `/api/productos/${hamburguesa.id}`);
+    const [plato] = (await productos()).find(({ id }) => id === menu.id)?.grupos ?? [];
+    expect(plato?.opciones[0]).toMatchObject({ agotada: true, alergenos: ['gluten', 'lacteos'] });
+    await ana.lograr('DELETE', `/api/productos/${menu.id}`);
+    expect(guardado(menu.id)).toBeUndefined();
   });
 
   it('nada vuelve a poner a la venta un producto eliminado', async () => {
@@ -294,7 +302,7 @@ describe('lo que se elimina', () => {
       quitados: 1,
       categoria: null,
     });
-    expect(guardado(cola.id)).toBeUndefined();
+    expect(guardado(cola.id)).toMatchObject({ eliminado: 1 });
     expect(guardado(agua.id)).toMatchObject({ canal_barra: 1, canal_domicilio: 0 });
     expect(guardado(soloBarra.id)).toMatchObject({ canal_barra: 1, eliminado: 0 });
     expect((await ana.delete(`${ruta}=marte`)).status).toBe(400);

@@ -1,9 +1,10 @@
-// A product or family that past orders still name is never removed: it is marked and hidden everywhere.
+// A product or family that is still named is never removed: it is marked and hidden everywhere. Past orders name it,
+// and so do the steps of set menus, where it shows as sold out and goes on warning of its allergens.
 import { type Base, esFalloDeRestriccion, lista } from '../../db/sqlite.ts';
 
 /** Gives how many are gone for good; the others are marked. */
 export function eliminarProductos(db: Base, productoIds: number[]): number {
-  const nombrados = nombradosEnPedidos(db, productoIds);
+  const nombrados = nombradosEnPedidos(db, productoIds).union(ofrecidosEnPasos(db, productoIds));
   return productoIds.filter((id) => {
     if (!nombrados.has(id) && seBorra(() => db.sql.run`DELETE FROM productos WHERE id = ${id}`)) return true;
     db.sql
@@ -28,6 +29,16 @@ function nombradosEnPedidos(db: Base, productoIds: number[]): Set<number> {
       AND (EXISTS (SELECT 1 FROM items_pedido WHERE producto_id = p.id)
         OR id IN (SELECT id FROM en_papelera) OR nombre IN (SELECT nombre FROM en_papelera))`;
   return new Set(nombrados.map(({ id }) => id));
+}
+
+/** By products that are not being removed with them. */
+function ofrecidosEnPasos(db: Base, productoIds: number[]): Set<number> {
+  const ids = lista(productoIds);
+  const ofrecidos = db.sql.all<{ id: number }>`SELECT o.producto_id AS id
+    FROM producto_grupo_opciones o JOIN producto_grupos g ON g.id = o.grupo_id JOIN productos p ON p.id = g.producto_id
+    WHERE o.producto_id IN (SELECT value FROM json_each(${ids}))
+      AND p.eliminado = 0 AND p.id NOT IN (SELECT value FROM json_each(${ids}))`;
+  return new Set(ofrecidos.map(({ id }) => id));
 }
 
 /** For a family whose products are gone already, or at least marked. Null when there is no such family. */
