@@ -6,6 +6,7 @@ import type { Base } from '../db/sqlite.ts';
 import { claveCoincide, estaHabilitada } from '../services/gestion/enlace.ts';
 import { anotarConsulta } from '../services/gestion/rastro.ts';
 import { type Fallo, fallo, mensajeDe } from '../utils/fallo.ts';
+import { quedanDe } from '../utils/reloj.ts';
 import { intentar } from '../utils/segundoPlano.ts';
 
 const FALLOS_MAX = 20;
@@ -23,8 +24,9 @@ export const exigirClaveDeEnlace: RequestHandler = (req, res, next) => {
 
   const ahora = Date.now();
   const limite = limites.getOrInsert(db, { fallos: [], bloqueadoHasta: 0 });
-  if (ahora < limite.bloqueadoHasta) {
-    res.set('Retry-After', String(Math.ceil((limite.bloqueadoHasta - ahora) / 1000)));
+  const quedan = quedanDe(BLOQUEO_MS, limite.bloqueadoHasta, ahora);
+  if (quedan) {
+    res.set('Retry-After', String(Math.ceil(quedan / 1000)));
     throw fallo(
       'Demasiados intentos con una clave incorrecta. Espera unos minutos.',
       429,

@@ -12,7 +12,7 @@ export function limitePorMinuto(maximo: number, mensaje: string): RequestHandler
     const ahora = Date.now();
     const intentos = deCadaServidor.getOrInsertComputed(req.app, () => new Map());
     for (const [ip, instantes] of intentos) {
-      const recientes = instantes.filter((instante) => ahora - instante < UN_MINUTO_MS);
+      const recientes = instantes.filter((instante) => Math.abs(ahora - instante) < UN_MINUTO_MS);
       if (recientes.length) intentos.set(ip, recientes);
       else intentos.delete(ip);
     }

@@ -25,6 +25,15 @@ export const relojDelSistema: Reloj = {
 export const pausa = (reloj: Reloj, ms: number): Promise<void> =>
   new Promise((seguir) => reloj.programar(ms, seguir));
 
+/**
+ * What is left, in milliseconds, of something that lasts `duracion` and was stored with its end. A longer rest than
+ * that was stored while the PC's clock was ahead, and counts as over.
+ */
+export function quedanDe(duracion: number, hasta: number, ahora: number): number {
+  const quedan = hasta - ahora;
+  return quedan > 0 && quedan <= duracion ? quedan : 0;
+}
+
 /** One wait that is either pending or not: setting it again replaces it. */
 export function crearAlarma(reloj: Reloj) {
   let cancelar: Cancelar | undefined;

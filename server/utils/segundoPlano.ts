@@ -57,6 +57,15 @@ export function cadaCierto(area: string, ms: number, trabajo: () => unknown): ()
   return () => clearInterval(reloj);
 }
 
+/** For a note that nobody misses, such as when someone was last seen: with a full disk, reading goes on. */
+export function anotarSiCabe(nota: () => unknown): void {
+  try {
+    nota();
+  } catch {
+    // The next one may fit.
+  }
+}
+
 /** For a step whose failure is logged and must stop nothing else. */
 export function intentar<T>(mensaje: string, trabajo: () => T): T | undefined {
   try {

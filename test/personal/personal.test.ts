@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { abrirEnCadaPrueba, local } from '../elenco/escena.ts';
 import { activarUsuarios, contratar, PASSWORD, PIN } from '../elenco/personal.ts';
+import { emparejar } from '../elenco/terminales.ts';
+import { abrirCentral } from '../terceros/central.ts';
 
 abrirEnCadaPrueba();
 
@@ -57,6 +59,23 @@ test('users without an owner, as older versions could leave them, lock nobody ou
   const eva = await activarUsuarios(local);
   expect((await nadie.get('/api/config')).status).toBe(401);
   expect((await eva.delete('/api/usuarios/1')).cuerpo).toMatchObject({ nombre: 'Intruso', activo: false });
+});
+
+test('with a full disk, whoever is in goes on reading: this screen, a terminal and a customer display', async () => {
+  const eva = await activarUsuarios(local);
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
+  barra.cabeceras['X-Usuario-Token'] = eva.cabeceras['X-Usuario-Token'] ?? '';
+  const { codigo } = await eva.lograr('POST', '/api/pantalla-cliente/codigo', { caja: 'principal' });
+  const { token } = await eva.lograr('POST', '/api/pantalla-cliente/publico/emparejar', { codigo });
+  local.db.sql.run`UPDATE sesiones_usuario SET ultimo_uso = ultimo_uso - 120000`;
+  local.db.sql.run`UPDATE terminales SET ultimo_visto = NULL`;
+
+  local.db.exec('PRAGMA query_only = ON');
+  for (const quien of [eva, barra]) expect((await quien.get('/api/pedidos')).status).toBe(200);
+  const tablet = local.persona('Tablet', { 'X-Forwarded-For': '192.168.1.60', 'X-Pantalla-Token': token });
+  expect((await tablet.get('/api/pantalla-cliente/publico/estado')).status).toBe(200);
+  expect((await local.pantalla({ terminalToken: barra.token }, barra.cabeceras)).socket.connected).toBe(true);
+  local.db.exec('PRAGMA query_only = OFF');
 });
 
 test('waiters and their codes: the supervisor PIN guards the codes, the clock is open to all', async () => {

@@ -5,6 +5,7 @@ import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { fechaDeUtc, nowUtc } from '../../utils/fechas.ts';
 import { sha256De } from '../../utils/huella.ts';
+import { anotarSiCabe } from '../../utils/segundoPlano.ts';
 
 export interface FilaTerminal extends Terminal {
   token_hash: string;
@@ -57,8 +58,11 @@ export function autenticar(
   if (contacto || Date.now() - visto > UN_MINUTO_MS) {
     fila.ultimo_visto = nowUtc();
     fila.ultima_ip = ip || fila.ultima_ip;
-    db.sql.run`UPDATE terminales SET ultimo_visto = ${fila.ultimo_visto}, ultima_ip = ${fila.ultima_ip}
-      WHERE id = ${fila.id}`;
+    anotarSiCabe(
+      () => db.sql
+        .run`UPDATE terminales SET ultimo_visto = ${fila.ultimo_visto}, ultima_ip = ${fila.ultima_ip}
+        WHERE id = ${fila.id}`,
+    );
   }
   return { ok: true, terminal: detallar(fila) };
 }

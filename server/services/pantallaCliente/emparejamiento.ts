@@ -9,7 +9,8 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { fechaDeUtc, textoUtc } from '../../utils/fechas.ts';
 import type { Registro } from '../../utils/json.ts';
-import type { Reloj } from '../../utils/reloj.ts';
+import { quedanDe, type Reloj } from '../../utils/reloj.ts';
+import { anotarSiCabe } from '../../utils/segundoPlano.ts';
 import { listarEquipos } from '../equipos/equiposService.ts';
 import { hashToken } from '../equipos/terminalesService.ts';
 import { textoHasta } from './valores.ts';
@@ -63,7 +64,7 @@ export function crearEmparejamiento(db: Base, reloj: Reloj) {
   function olvidarLoCaducado(): void {
     const ahora = reloj.ahora();
     for (const [codigo, { hasta }] of codigos) if (hasta <= ahora) codigos.delete(codigo);
-    for (const [ip, { hasta }] of bloqueos) if (hasta <= ahora) bloqueos.delete(ip);
+    for (const [ip, { hasta }] of bloqueos) if (!quedanDe(MINUTO_MS, hasta, ahora)) bloqueos.delete(ip);
     fallos = fallos.filter(({ hasta }) => hasta > ahora);
   }
 
@@ -73,9 +74,11 @@ export function crearEmparejamiento(db: Base, reloj: Reloj) {
       .get<PantallaEmparejada>`SELECT * FROM pantallas_cliente WHERE token_hash = ${hashToken(token)}`;
     const vista = fila?.ultimo_visto ? fechaDeUtc(fila.ultimo_visto).getTime() : 0;
     if (fila && reloj.ahora() - vista >= MINUTO_MS) {
-      db.sql
-        .run`UPDATE pantallas_cliente SET ultimo_visto = ${textoUtc(new Date(reloj.ahora()))}, ultima_ip = ${ip}
-        WHERE id = ${fila.id}`;
+      anotarSiCabe(
+        () => db.sql
+          .run`UPDATE pantallas_cliente SET ultimo_visto = ${textoUtc(new Date(reloj.ahora()))}, ultima_ip = ${ip}
+          WHERE id = ${fila.id}`,
+      );
     }
     return fila;
   }

@@ -15,10 +15,10 @@ import { fallo } from '../../utils/fallo.ts';
 import { asegurarGseq } from '../gestion/secuencias.ts';
 import { obtenerCamarero } from './camarerosService.ts';
 import { instante, pasaDeTurno, siguienteId } from './registroHorario.ts';
-import { bloqueado } from './sesionesService.ts';
+import { bloqueado, exigirSinBloqueo } from './sesionesService.ts';
+import { BLOQUEO_MS } from './usuariosService.ts';
 
 const MAX_FALLOS = 5;
-const BLOQUEO_MS = 60_000;
 
 interface Intento {
   fallos: number;
@@ -45,8 +45,7 @@ export function ficharConCodigo(
 ): ResultadoDeFichaje {
   const intentos = intentosDe.getOrInsertComputed(db, () => new Map());
   const origen = equipo || 'principal';
-  const bloqueo = intentos.get(origen)?.hasta ?? 0;
-  if (bloqueo > ahora) throw bloqueado(bloqueo - ahora);
+  exigirSinBloqueo(intentos.get(origen)?.hasta ?? 0, ahora);
   const camarero = codigoPersonalValido(codigo) ? camareroConCodigo(db, String(codigo)) : undefined;
   if (!camarero) throw anotarFallo(intentos, origen, ahora);
   intentos.delete(origen);

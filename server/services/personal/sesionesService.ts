@@ -3,12 +3,13 @@ import { randomBytes } from 'node:crypto';
 import type { Usuario } from '../../../comun/tipos/usuario.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { quedanDe } from '../../utils/reloj.ts';
+import { anotarSiCabe } from '../../utils/segundoPlano.ts';
 import { hashToken } from '../equipos/terminalesService.ts';
 import { validarPin, verificarSecreto } from './secretos.ts';
-import { type FilaUsuario, obtener, publico } from './usuariosService.ts';
+import { BLOQUEO_MS, type FilaUsuario, obtener, publico } from './usuariosService.ts';
 
 const MAX_FALLOS = 5;
-const BLOQUEO_MS = 60_000;
 const ELEVACION_MS = 600_000;
 const INACTIVIDAD_MAX_MS = 43_200_000;
 const REFRESCO_USO_MS = 60_000;
@@ -17,7 +18,7 @@ const MAX_DISPOSITIVO = 60;
 export interface Sesion {
   id: number;
   usuario: Usuario;
-  /** Epoch milliseconds; 0 when the owner never confirmed the password. */
+  /** Epoch milliseconds; 0 while the owner's confirmation of the password is not in force. */
   elevada_hasta: number;
 }
 
@@ -82,12 +83,16 @@ export function resolverSesion(db: Base, token: unknown, ahora = Date.now()): Se
   if (!fila) return null;
   const sinUso = ahora - fila.ultimo_uso;
   if (sinUso > INACTIVIDAD_MAX_MS) {
-    db.sql.run`DELETE FROM sesiones_usuario WHERE id = ${fila.sesion}`;
+    anotarSiCabe(() => db.sql.run`DELETE FROM sesiones_usuario WHERE id = ${fila.sesion}`);
     return null;
   }
-  if (sinUso > REFRESCO_USO_MS)
-    db.sql.run`UPDATE sesiones_usuario SET ultimo_uso = ${ahora} WHERE id = ${fila.sesion}`;
-  return { id: fila.sesion, usuario: publico(fila), elevada_hasta: fila.elevada_hasta };
+  // Also one that was used while the clock was ahead, which would otherwise last until that day.
+  if (Math.abs(sinUso) > REFRESCO_USO_MS)
+    anotarSiCabe(
+      () => db.sql.run`UPDATE sesiones_usuario SET ultimo_uso = ${ahora} WHERE id = ${fila.sesion}`,
+    );
+  const elevada = quedanDe(ELEVACION_MS, fila.elevada_hasta, ahora) > 0;
+  return { id: fila.sesion, usuario: publico(fila), elevada_hasta: elevada ? fila.elevada_hasta : 0 };
 }
 
 export function cerrarSesion(db: Base, token: unknown): void {
@@ -134,13 +139,14 @@ async function comprobarConBloqueo(
   const hash = antes[columnaHash];
   const coincide = dado !== null && (await verificarSecreto(dado, hash));
   const usuario = leer();
-  exigirSinBloqueo(usuario[columnaBloqueo], ahora);
-  const anotar = (fallos: number, bloqueo: number) =>
+  const bloqueo = usuario[columnaBloqueo];
+  if (bloqueo && bloqueo !== antes[columnaBloqueo]) throw bloqueado(BLOQUEO_MS);
+  const anotar = (fallos: number, hasta: number) =>
     db
       .prepare(`UPDATE usuarios SET ${columnaFallos} = ?, ${columnaBloqueo} = ? WHERE id = ?`)
-      .run(fallos, bloqueo, usuario.id);
+      .run(fallos, hasta, usuario.id);
   if (coincide && usuario[columnaHash] === hash) {
-    if (usuario[columnaFallos]) anotar(0, usuario[columnaBloqueo]);
+    if (usuario[columnaFallos]) anotarSiCabe(() => anotar(0, bloqueo));
     return usuario;
   }
   const fallos = usuario[columnaFallos] + 1;
@@ -151,17 +157,18 @@ async function comprobarConBloqueo(
     );
     throw bloqueado(BLOQUEO_MS);
   }
-  anotar(fallos, usuario[columnaBloqueo]);
+  anotar(fallos, bloqueo);
   throw fallo(`${nombreSecreto} incorrecto`, 401, 'SECRETO_INCORRECTO', {
     intentos_restantes: MAX_FALLOS - fallos,
   });
 }
 
-function exigirSinBloqueo(hasta: number, ahora: number): void {
-  if (hasta > ahora) throw bloqueado(hasta - ahora);
+/** Also the waiters' clock: its locks last and answer the same. */
+export function exigirSinBloqueo(hasta: number, ahora: number): void {
+  const quedan = quedanDe(BLOQUEO_MS, hasta, ahora);
+  if (quedan) throw bloqueado(quedan);
 }
 
-/** Also the waiters' clock: its locks answer the same. */
 export function bloqueado(ms: number): Error {
   const segundos = Math.max(1, Math.ceil(ms / 1000));
   return fallo(`Demasiados intentos. Espera ${segundos} segundos.`, 429, 'BLOQUEADO_TEMPORAL', { segundos });

@@ -4,6 +4,8 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
+import { quedanDe } from '../../utils/reloj.ts';
+import { anotarSiCabe } from '../../utils/segundoPlano.ts';
 import { hashSecreto, validarPin, verificarSecreto } from './secretos.ts';
 
 const TIPOS: readonly TipoPin[] = ['supervisor', 'invitaciones', 'facturas'];
@@ -30,13 +32,16 @@ export async function exigirPin(db: Base, tipo: TipoPin, pin: unknown, ahora = D
   const hash = leer(db, `pin_${tipo}`);
   if (!hash) return true;
   if (sinValor(pin)) throw fallo(`Hace falta el PIN ${NOMBRES[tipo]}`, 403, 'PIN_REQUERIDO', { pin: tipo });
-  exigirSinBloqueo(db, tipo, ahora);
+  const bloqueo = leerBloqueo(db, tipo);
+  const quedan = quedanDe(BLOQUEO_MS, bloqueo, ahora);
+  if (quedan) throw bloqueado(tipo, quedan);
   const coincide = validarPin(pin) && (await verificarSecreto(pin, hash));
   // Other requests ran meanwhile: their failures count, and the PIN may be another one now.
-  exigirSinBloqueo(db, tipo, ahora);
+  const nuevo = leerBloqueo(db, tipo);
+  if (nuevo && nuevo !== bloqueo) throw bloqueado(tipo, BLOQUEO_MS);
   const fallos = Number(leer(db, `fallos_${tipo}`) ?? 0);
   if (coincide && leer(db, `pin_${tipo}`) === hash) {
-    if (fallos) guardar(db, { [`fallos_${tipo}`]: 0 });
+    if (fallos) anotarSiCabe(() => guardar(db, { [`fallos_${tipo}`]: 0 }));
     return true;
   }
   if (fallos + 1 < MAX_FALLOS) {
@@ -144,10 +149,7 @@ function exigirPinNuevo(pin: unknown): void {
   if (!validarPin(pin)) throw fallo('El PIN debe tener exactamente 4 cifras', 400);
 }
 
-function exigirSinBloqueo(db: Base, tipo: TipoPin, ahora: number): void {
-  const hasta = Number(leer(db, `bloqueo_${tipo}`) ?? 0);
-  if (hasta > ahora) throw bloqueado(tipo, hasta - ahora);
-}
+const leerBloqueo = (db: Base, tipo: TipoPin): number => Number(leer(db, `bloqueo_${tipo}`) ?? 0);
 
 function bloqueado(tipo: TipoPin, ms: number): Error {
   const segundos = Math.max(1, Math.ceil(ms / 1000));

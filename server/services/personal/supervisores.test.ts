@@ -69,6 +69,10 @@ test('five wrong PINs in a row lock their kind for five minutes', async () => {
   expect(await exigirPin(db, 'facturas', '2222', T)).toBe(true);
   expect(await probar('1111', T + 300_000)).toBe(true);
   await expect(probar('9999', T + 300_000)).rejects.toMatchObject(incorrecto(4));
+
+  // With the clock a month ahead, and then put right.
+  for (let i = 0; i < 4; i++) await probar('9999', T + 30 * 86_400_000).catch(() => {});
+  expect(await probar('1111')).toBe(true);
 });
 
 test('the central server replaces a forgotten supervisor PIN, each order once', async () => {

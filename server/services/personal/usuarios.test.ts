@@ -110,6 +110,24 @@ test('five wrong PINs lock their user for a minute, the right PIN included, and 
   });
 });
 
+test('what was locked or confirmed while the clock was a month ahead is over once it is right', async () => {
+  const { id } = crearUsuario(db, dueno);
+  const { token } = await entrar(id, '0042', T);
+  const enUnMes = T + 30 * 86_400_000;
+  const fallar = async (probar: () => Promise<unknown>) => {
+    for (let i = 0; i < 5; i++) await probar().catch(() => {});
+    await expect(probar()).rejects.toMatchObject({ segundos: 60 });
+  };
+  db.sql.run`UPDATE sesiones_usuario SET ultimo_uso = ${enUnMes}`;
+  await elevar(db, token, 'secreta', enUnMes);
+  await fallar(() => elevar(db, token, 'otra', enUnMes));
+  await fallar(() => entrar(id, '9999', enUnMes));
+
+  expect(resolverSesion(db, token, T)).toMatchObject({ elevada_hasta: 0 });
+  expect(resolverSesion(db, token, T + 13 * 3_600_000)).toBeNull();
+  await elevar(db, (await entrar(id, '0042', T)).token, 'secreta', T);
+});
+
 test('a session ends after twelve hours without use, and with any change of who its user is', async () => {
   const { id } = crearUsuario(db, dueno);
   const { token } = await entrar(id, '0042', T);

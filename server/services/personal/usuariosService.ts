@@ -12,12 +12,16 @@ import {
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { quedanDe } from '../../utils/reloj.ts';
 import { hashSecreto, validarPin } from './secretos.ts';
 
 export const ROLES_CON_PIN_EN_MASTER: readonly Rol[] = ['dueno', 'encargado', 'repartidor'];
 const MIN_PASSWORD = 6;
 
 const MAX_NOMBRE = 40;
+
+/** After repeated failures. */
+export const BLOQUEO_MS = 60_000;
 
 export interface FilaUsuario extends Usuario {
   uuid: string;
@@ -150,7 +154,7 @@ const detallar = (usuario: FilaUsuario): UsuarioDetallado => ({
   activo: usuario.activo === 1,
   repartidor_id: usuario.repartidor_id,
   tiene_password: Boolean(usuario.password_hash),
-  bloqueado_hasta: usuario.bloqueado_hasta > Date.now() ? usuario.bloqueado_hasta : null,
+  bloqueado_hasta: quedanDe(BLOQUEO_MS, usuario.bloqueado_hasta, Date.now()) ? usuario.bloqueado_hasta : null,
 });
 
 function idDeRepartidor(db: Base, valor: unknown): number | null {

@@ -1,5 +1,5 @@
 // The terminal checks the supervisor PIN by itself: the principal, which keeps it, is what is missing.
-import type { Reloj } from '../../../utils/reloj.ts';
+import { quedanDe, type Reloj } from '../../../utils/reloj.ts';
 import { validarPin, verificarSecreto } from '../../personal/secretos.ts';
 import type { NegativaDeRelevo } from './solicitud.ts';
 
@@ -11,14 +11,15 @@ export function crearComprobadorDePin(reloj: Reloj) {
   let fallos = 0;
   let bloqueadoHasta = 0;
 
-  function bloqueado(): NegativaDeRelevo {
-    const minutos = Math.ceil((bloqueadoHasta - reloj.ahora()) / 60_000);
+  function bloqueado(ms: number): NegativaDeRelevo {
+    const minutos = Math.ceil(ms / 60_000);
     return { ok: false, codigo: 'PIN_BLOQUEADO', error: `Demasiados intentos. Espera ${minutos} min.` };
   }
 
   return async (verificador: string | null, pin: unknown): Promise<NegativaDeRelevo | undefined> => {
     if (!verificador) return undefined;
-    if (reloj.ahora() < bloqueadoHasta) return bloqueado();
+    const quedan = quedanDe(PIN_BLOQUEO_MS, bloqueadoHasta, reloj.ahora());
+    if (quedan) return bloqueado(quedan);
     if (!validarPin(pin))
       return { ok: false, codigo: 'PIN_REQUERIDO', error: 'Hace falta el PIN de supervisor.' };
     fallos = (await verificarSecreto(pin, verificador)) ? 0 : fallos + 1;
@@ -34,6 +35,6 @@ export function crearComprobadorDePin(reloj: Reloj) {
     }
     fallos = 0;
     bloqueadoHasta = reloj.ahora() + PIN_BLOQUEO_MS;
-    return bloqueado();
+    return bloqueado(PIN_BLOQUEO_MS);
   };
 }
