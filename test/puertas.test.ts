@@ -9,16 +9,27 @@ import type { Cabeceras } from './elenco/restaurante.ts';
 
 abrirEnCadaPrueba();
 
+interface Envio {
+  cuerpo?: Buffer | string;
+  /** The caller's own address. The server takes any but 127.0.0.1 for another device's. */
+  localAddress?: string;
+}
+
 /** `fetch` would not send another host's name, nor a body as it stands. */
 async function estadoDe(
   ruta: string,
   cabeceras: Cabeceras,
-  cuerpo?: Buffer | string,
+  { cuerpo, localAddress }: Envio = {},
 ): Promise<number | undefined> {
-  const headers = { 'Content-Type': 'application/json', ...cabeceras };
-  const peticion = request(local.url + ruta, { method: cuerpo ? 'POST' : 'GET', headers }).end(cuerpo);
-  const [respuesta] = (await once(peticion, 'response')) as [IncomingMessage];
-  await respuesta.toArray();
+  const peticion = request(local.url + ruta, {
+    method: cuerpo ? 'POST' : 'GET',
+    headers: { 'Content-Type': 'application/json', ...cabeceras },
+    ...(localAddress ? { localAddress } : {}),
+  }).end(cuerpo);
+  const [respuesta] = (await Promise.race([once(peticion, 'response'), once(peticion, 'upgrade')])) as [
+    IncomingMessage,
+  ];
+  respuesta.destroy();
   return respuesta.statusCode;
 }
 
@@ -46,6 +57,47 @@ test('a foreign web page open on this PC is not this PC', async () => {
   await expect(local.pantalla({}, { Origin: 'https://ajena.example' })).rejects.toThrow();
 });
 
+const WEBSOCKET = {
+  Connection: 'Upgrade',
+  Upgrade: 'websocket',
+  'Sec-WebSocket-Version': '13',
+  'Sec-WebSocket-Key': 'dGhlIHNhbXBsZSBub25jZQ==',
+};
+
+test("a foreign web page gets no further at this PC's address on the network; its own pages and apps do", async () => {
+  const ajena = { Origin: 'https://ajena.example' };
+  const casos: [boolean, Cabeceras][] = [
+    [false, { ...ajena, Host: '192.168.1.2:4000' }],
+    [false, { ...ajena, Host: 'ajena.example' }],
+    [false, { ...ajena, Host: '192.168.1.2:4000', 'X-Forwarded-For': '192.168.1.50' }],
+    [false, { Origin: 'http://192.168.1.3:4000', Host: '192.168.1.2:4000' }],
+    [false, { Host: 'ajena.example:4000' }],
+    [false, { Host: 'ajena.example.:4000', 'X-Forwarded-For': '192.168.1.50' }],
+    [false, { Host: 'local.ajena.example' }],
+    [true, { Host: '192.168.1.2:4000' }],
+    [true, { Host: 'PC-CAJA:4000' }],
+    [true, { Host: 'caja.home.arpa.' }],
+    [true, { Host: '[fe80::1%25eth0]:4000' }],
+    [true, { Origin: 'http://192.168.1.2:5173', Host: '192.168.1.2:4000' }],
+    [true, { Origin: 'http://caja.local', Host: 'Caja.LOCAL.:80' }],
+    [true, { Origin: 'http://[fe80::1]:4000', Host: '[FE80:0::1]:4000' }],
+    [true, { Origin: 'http://tavol.localhost', Host: '192.168.1.2:4000' }],
+    [true, { Origin: 'app://tpv', Host: '192.168.1.2:4000' }],
+  ];
+  for (const [entra, cabeceras] of casos) {
+    const pedir = (ruta: string, mas: Cabeceras = {}) =>
+      estadoDe(ruta, { ...cabeceras, ...mas }, { localAddress: '127.0.0.2' });
+    const canal = '/socket.io/?EIO=4&transport=';
+    const estados = [
+      await pedir('/api/health'),
+      await pedir('/api/clientes'),
+      await pedir(`${canal}polling`),
+      await pedir(`${canal}websocket`, WEBSOCKET),
+    ];
+    expect([cabeceras, estados]).toEqual([cabeceras, entra ? [200, 200, 200, 101] : [200, 403, 403, 400]]);
+  }
+});
+
 test('bodies that would stall the tills, or that no route can read, are refused', async () => {
   generarTokenDispositivos(local.db);
   const grande = JSON.stringify({ nombre: 'Eva', relleno: 'x'.repeat(2 ** 20) });
@@ -59,7 +111,7 @@ test('bodies that would stall the tills, or that no route can read, are refused'
     [400, '/api/caja/movimientos', {}, `{"importe":1,"concepto":${'['.repeat(6000)}${']'.repeat(6000)}}`],
   ];
   for (const [estado, ruta, cabeceras, cuerpo] of casos) {
-    expect([await estadoDe(ruta, cabeceras, cuerpo), ruta]).toEqual([estado, ruta]);
+    expect([await estadoDe(ruta, cabeceras, { cuerpo }), ruta]).toEqual([estado, ruta]);
   }
 });
 

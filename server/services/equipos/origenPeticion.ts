@@ -23,12 +23,30 @@ const NOMBRE_LOCAL = /^(https?:\/\/)?(([\w.-]+\.)?localhost|127(\.\d{1,3}){3}|\[
 
 const esAjeno = (nombre: unknown): boolean => nombre !== undefined && !NOMBRE_LOCAL.test(String(nombre));
 
+/** An address, a name without dots, or one with an ending that nobody can register: no page of the internet has it. */
+const NOMBRE_DE_CASA =
+  /^(\[.+\]|[\d.]+|[^.]+|.+\.(local|lan|home|home\.arpa|internal|localdomain|intranet))$/;
+
+/** In its one form, whatever its capitals, port, zone or last dot. */
+const nombreEn = (direccion: string): string | undefined =>
+  URL.parse(direccion.replace(/%[^\]]*\]/, ']'))?.hostname.replace(/\.$/, '');
+
 /**
- * Any web page open on this PC can call 127.0.0.1, with whatever headers it likes. Its `Origin` gives it away, or
- * its `Host` when it has made its own name point here; the public address has a `Host` of its own.
+ * Any web page open on a device of the restaurant can call this PC, with whatever headers it likes. Its `Origin`
+ * gives it away, or its `Host` when it has made its own name point here; the public address has a `Host` of its own.
  */
 export const esPaginaAjena = (req: Origen): boolean =>
-  llegaDeAqui(req) && (esAjeno(req.headers.origin) || (!esReenviada(req) && esAjeno(req.headers.host)));
+  llegaDeAqui(req)
+    ? esAjeno(req.headers.origin) || (!esReenviada(req) && esAjeno(req.headers.host))
+    : esAjenaEnLaRed(req.headers);
+
+function esAjenaEnLaRed({ origin, host }: Origen['headers']): boolean {
+  const pedido = nombreEn(`http://${host}`) ?? '';
+  if (!origin) return esAjeno(host) && !NOMBRE_DE_CASA.test(pedido);
+  // The page of an app has no web address.
+  if (!esAjeno(origin) || !/^https?:/i.test(String(origin))) return false;
+  return !NOMBRE_DE_CASA.test(pedido) || nombreEn(String(origin)) !== pedido;
+}
 
 export const esPeticionLocal = (req: Origen): boolean =>
   llegaDeAqui(req) && !esReenviada(req) && !esPaginaAjena(req);
