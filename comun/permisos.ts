@@ -221,7 +221,7 @@ const esAnulacionDisfrazada = (metodo: string, ruta: string): boolean =>
     cumple([metodos, exacta.replaceAll(':n', ':x')], metodo, ruta),
   );
 
-const esAdminUsuarios = (ruta: string): boolean =>
+export const esAdminUsuarios = (ruta: string): boolean =>
   enArea('usuarios', ruta) && !RUTAS_LIBRES_DE_USUARIOS.includes(ruta);
 
 function puedeOperar(rol: string, metodo: string, ruta: string): boolean {

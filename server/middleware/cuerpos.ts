@@ -3,7 +3,7 @@ import express, { type ErrorRequestHandler, type RequestHandler } from 'express'
 import { fallo } from '../utils/fallo.ts';
 import { estaBajo } from '../utils/rutas.ts';
 import { esRutaPublica } from './dispositivoToken.ts';
-import { esDeLaCasa } from './sesionUsuario.ts';
+import { esConocida } from './sesionUsuario.ts';
 
 const MAX_PROFUNDIDAD = 40;
 const DEMASIADO_LARGO =
@@ -54,7 +54,7 @@ const esLoteLargo = (req: express.Request): boolean =>
 export const leerCuerpo: RequestHandler[] = [
   (req, res, next) => {
     if (esLoteLargo(req)) return next();
-    (esRutaPublica(req.path) || !esDeLaCasa(req) ? deDesconocidos : deLaCasa)(req, res, next);
+    (esRutaPublica(req.path) || !esConocida(req) ? deDesconocidos : deLaCasa)(req, res, next);
   },
   express.urlencoded({ extended: false, inflate: false }),
 ];

@@ -70,6 +70,8 @@ test('without users everything is open; with one, each request needs a person, a
     [200, 'GET', '/pago/3'],
     [200, 'GET', '/api/pedidos', { 'X-Dispositivo-Token': 'el-token' }],
     [200, 'DELETE', '/api/pedidos/9', { 'X-Dispositivo-Token': 'el-token' }],
+    [200, 'GET', '/api/usuarios/lista', { 'X-Dispositivo-Token': 'el-token' }],
+    [sinSesion, 'PUT', '/api/usuarios/1', { 'X-Dispositivo-Token': 'el-token' }],
     [sinSesion, 'GET', '/api/pedidos', { 'X-Dispositivo-Token': 'otro-tok' }],
     [200, 'POST', '/api/pedidos', kiosco],
     [200, 'DELETE', '/api/pedidos/7', kiosco],

@@ -4,6 +4,7 @@ import { evaluar } from '../../comun/permisos.ts';
 import { baseDe } from '../compartidos.ts';
 import type { Base } from '../db/sqlite.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
+import { esDesdeUnPc } from '../services/equipos/origenPeticion.ts';
 import { pasaComoMaquina } from '../services/personal/maquinas.ts';
 import { anotarAccion } from '../services/personal/registroAcciones.ts';
 import { resolverSesion, type Sesion } from '../services/personal/sesionesService.ts';
@@ -63,12 +64,17 @@ const DOCUMENTOS = [/\.csv$/, /^\/api\/facturas\/exportar$/, /^\/api\/facturas\/
 const sesionDe = (req: Request, ahora: number): Sesion | null =>
   (req.sesion ??= leerSesion(baseDe(req), tokenDe(req), ahora));
 
-/** This PC, a device with a token, or the owner. On an open network there are others, who may sell. */
-export const esDeLaCasa = (req: Request): boolean =>
-  req.acreditada === true || sesionDe(req, Date.now())?.usuario.rol === 'dueno';
+const esDelDueno = (req: Request): boolean => sesionDe(req, Date.now())?.usuario.rol === 'dueno';
 
+/** This PC, a device with a token, or the owner. On an open network there are others, who may sell. */
+export const esConocida = (req: Request): boolean => req.acreditada === true || esDelDueno(req);
+
+/**
+ * For secrets, and for what says where things lead: the owner, and while there are no users whoever is at a PC of
+ * the restaurant. The device token is in every customer's hands at a kiosk.
+ */
 export function exigirDeLaCasa(req: Request): void {
-  if (!esDeLaCasa(req))
+  if (!(usuariosActivados(baseDe(req)) ? esDelDueno(req) : esDesdeUnPc(req)))
     throw fallo(
       'Este dispositivo no puede hacer esto: hazlo en el PC principal o en un terminal, o entra como dueño.',
       403,

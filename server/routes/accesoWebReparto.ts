@@ -3,6 +3,7 @@ import type { EnvioWebReparto, ResumenWebReparto } from '../../comun/tipos/webRe
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { sinClave } from '../db/claveDePeticion.ts';
 import { guardarSinMas } from '../db/sqlite.ts';
+import { exigirDeLaCasa } from '../middleware/sesionUsuario.ts';
 import { parteDe } from '../partes.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { actualizar, crear, eliminar, resumenDeAccesos } from '../services/reparto/accesoWebReparto.ts';
@@ -14,6 +15,12 @@ import { enSegundoPlano } from '../utils/segundoPlano.ts';
 export const accesoWebRepartoRouter = crearRouter();
 
 const SIN_USUARIOS = { enviados: 0, error: 'el envío de usuarios no está en marcha' };
+
+/** An access made today works on the internet for ever. */
+accesoWebRepartoRouter.use((req, _res, next) => {
+  if (req.method !== 'GET') exigirDeLaCasa(req);
+  next();
+});
 
 accesoWebRepartoRouter.get('/', (req, res) => {
   res.json(resumen(req));

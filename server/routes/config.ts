@@ -18,11 +18,11 @@ const HASHES_DE_CLAVES: string[] = [K.claveHash, K.claveMasterHash];
 /** One chooses the code that every PC of the restaurant will run; the other, who comes in. */
 const DE_ESTE_EQUIPO = [CLAVE_SERVIDOR, CLAVE_TOKEN];
 /**
- * They say where the link, the copies, secrets or customers' money are sent, which code runs, or who manages from
- * outside.
+ * They say where the link, the copies, secrets or customers' money are sent, which code runs, who manages or orders
+ * from outside, whether this base is a copy, or where Windows logs in.
  */
 const DECIDE_EL_RUMBO =
-  /^(tunel_|slave_|relevo_|gestion_|redsys_)|_url$|^(url_publica|backup_carpeta|github_token|version_fijada(_antes)?)$/;
+  /^(tunel_|slave_|relevo_|gestion_|redsys_)|_(url|key|token|password)$|^(url_publica|backup_carpeta|copia_restaurada|verifactu_certificado_ruta|version_fijada(_antes)?)$/;
 
 export const configRouter = crearRouter();
 
@@ -41,7 +41,7 @@ configRouter.put('/:clave', async (req, res) => {
   const { clave } = req.params;
   if (clave === PROTEGIDA) throw fallo('Esta clave no se puede modificar.', 403);
   if (DE_ESTE_EQUIPO.includes(clave)) exigirEsteEquipo(req);
-  if (DECIDE_EL_RUMBO.test(clave)) exigirDeLaCasa(req);
+  if (DECIDE_EL_RUMBO.test(clave) || esSecreto(baseDe(req), clave)) exigirDeLaCasa(req);
   if (pideClaveDeFacturas(clave)) await exigirEnPeticion(baseDe(req), req, 'facturas');
   const { valor, secret } = (req.body ?? {}) as { valor?: unknown; secret?: unknown };
   guardarAjuste(baseDe(req), clave, valor, { secret: Boolean(secret) });

@@ -7,7 +7,7 @@ import {
   generarTokenDispositivos,
   quitarTokenDispositivos,
 } from '../../server/services/equipos/origenPeticion.ts';
-import { abrirEnCadaPrueba, ana, local } from '../elenco/escena.ts';
+import { abrirEnCadaPrueba, ana, carta, local } from '../elenco/escena.ts';
 import { activarUsuarios } from '../elenco/personal.ts';
 import type { Pantalla } from '../elenco/restaurante.ts';
 import { emparejar } from '../elenco/terminales.ts';
@@ -68,6 +68,11 @@ test('on an open network a stranger sells, but neither reads a secret nor says w
     [403, 'PUT', '/api/config/redsys_merchant_code', valor],
     [403, 'PUT', '/api/config/twilio_url', valor],
     [403, 'PUT', '/api/configuracion/actualizaciones_url', valor],
+    [403, 'PUT', '/api/config/retell_api_key', valor],
+    [403, 'PUT', '/api/config/voz_token', valor],
+    [403, 'PUT', '/api/config/copia_restaurada', { valor: '{}' }],
+    [403, 'PUT', '/api/config/verifactu_certificado_ruta', { valor: '\\\\ajeno\\c.p12' }],
+    [403, 'POST', '/api/usuarios/web-reparto', { nombre: 'Intruso', rol: 'dueno', pin: '6666' }],
     [403, 'POST', '/api/tunel/enrolar', { paquete: {} }],
     [403, 'POST', '/api/supervisores/supervisor', { pin: '6666' }],
   ];
@@ -78,6 +83,36 @@ test('on an open network a stranger sells, but neither reads a secret nor says w
   const { cabeceras } = eva;
   expect((await movil.get('/api/config/redsys_secret_key/valor', cabeceras)).cuerpo.valor).toBe('la-clave');
   expect((await movil.put('/api/config/panel_url', valor, cabeceras)).status).toBe(200);
+});
+
+test('the device token sells without a session, but makes nobody the owner', async () => {
+  setConfig(local.db, 'redsys_secret_key', 'la-clave', { secret: true });
+  const token = generarTokenDispositivos(local.db);
+  const movil = local.persona('móvil', { ...DESDE_LA_RED, 'X-Dispositivo-Token': token });
+  const secreto = '/api/config/redsys_secret_key/valor';
+  expect((await movil.get(secreto)).status).toBe(403);
+
+  const eva = await activarUsuarios(local);
+  const { id } = await movil.crearPedido({ items: [{ producto_id: carta.agua.id }] });
+  const casos: [number, string, string, object?][] = [
+    [200, 'GET', '/api/configuracion'],
+    [200, 'POST', `/api/pedidos/${id}/marcar-pagado`, {}],
+    [200, 'GET', `/api/pedidos/${id}/ticket`],
+    [200, 'GET', '/api/usuarios/lista'],
+    [403, 'GET', secreto],
+    [403, 'GET', '/api/gestion-ajustes/clave'],
+    [403, 'PUT', '/api/config/url_publica', { valor: 'https://ajena.example' }],
+    [403, 'POST', '/api/supervisores/supervisor', { pin: '6666' }],
+    [403, 'POST', '/api/tunel/reintentar', {}],
+    [401, 'GET', '/api/usuarios'],
+    [401, 'PUT', '/api/usuarios/1', { pin: '6666', password: 'intrusa' }],
+    [401, 'POST', '/api/usuarios/web-reparto', { nombre: 'Intruso', rol: 'dueno', pin: '6666' }],
+  ];
+  for (const [estado, metodo, ruta, cuerpo] of casos)
+    expect([(await movil.pedir(metodo, ruta, cuerpo)).status, metodo, ruta]).toEqual([estado, metodo, ruta]);
+  // This PC is no way round the session.
+  expect((await local.persona('alguien', { 'X-Dispositivo-Token': token }).get(secreto)).status).toBe(403);
+  expect((await movil.get(secreto, eva.cabeceras)).status).toBe(200);
 });
 
 const cerrada = ({ socket }: Pantalla) => new Promise((listo) => socket.once('disconnect', listo));

@@ -1,6 +1,6 @@
 // Callers that are no persons with a PIN: kiosks and the devices that hold the network's token.
 
-import { evaluar } from '../../../comun/permisos.ts';
+import { esAdminUsuarios, evaluar } from '../../../comun/permisos.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { CABECERA_TOKEN, tokenCoincide, tokenDispositivos } from '../equipos/origenPeticion.ts';
 
@@ -12,6 +12,8 @@ interface Llamada {
 
 /** True when the call needs no user session because a machine makes it. */
 export function pasaComoMaquina(db: Base, { headers, method, path }: Llamada): boolean {
+  // Every handset carries the token, so it must not make anybody the owner.
+  if (esAdminUsuarios(path)) return false;
   const token = tokenDispositivos(db);
   if (token && tokenCoincide(token, headers[CABECERA_TOKEN])) return true;
   // Anyone can send this header, so it opens no more than a cashier may do.
