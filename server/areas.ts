@@ -5,6 +5,7 @@ import { iniciarHeartbeat } from './jobs/heartbeat.ts';
 import { iniciarReintentos } from './jobs/retryImpresiones.ts';
 import { iniciarReintentosNotificaciones } from './jobs/retryNotificaciones.ts';
 import { limpiarIdempotencia } from './middleware/idempotencia.ts';
+import { type Area, crearPuertas } from './middleware/puertas.ts';
 import { montarActualizaciones } from './montaje/actualizaciones.ts';
 import { montarArranque } from './montaje/arranque.ts';
 import { montarCartaWeb } from './montaje/cartaWeb.ts';
@@ -84,67 +85,90 @@ import { ponerAlDiaLoRestaurado } from './services/copias/trasRestaurar.ts';
 import { prepararEnlaceAlArrancar } from './services/gestion/enlace.ts';
 import { fijarCarpetaDatos } from './services/impresion/archivoPlantilla.ts';
 
-export const rutas: readonly (readonly [prefijo: string, router: Router])[] = [
-  ['/api/categorias', categoriasRouter],
-  ['/api/productos', productosRouter],
+export const rutas: readonly (readonly [prefijo: string, router: Router, area?: Area])[] = [
+  ['/api/categorias', categoriasRouter, { recarga: 'catalogo' }],
+  ['/api/productos', productosRouter, { recarga: 'catalogo' }],
   ['/api/carta-archivo', cartaArchivoRouter],
-  ['/api/insumos', insumosRouter],
+  ['/api/insumos', insumosRouter, { recarga: 'catalogo' }],
   ['/api/inventario', inventarioRouter],
   ['/api/pedidos', pedidosRouter],
   ['/api/pedidos', pedidosLineasRouter],
   ['/api/pedidos', pedidosCobrosRouter],
   ['/api/pedidos', pedidosImpresionRouter],
-  ['/api/pedidos-retell', pedidosRetellRouter],
-  ['/api/clientes', clientesRouter],
-  ['/api/proveedores', proveedoresRouter],
-  ['/api/cliente', clienteRouter],
-  ['/api/carta', cartaRouter],
-  ['/api/config', configRouter],
+  ['/api/pedidos-retell', pedidosRetellRouter, { pide: 'nada' }],
+  ['/api/clientes', clientesRouter, { recarga: 'clientes' }],
+  ['/api/proveedores', proveedoresRouter, { recarga: 'proveedores' }],
+  ['/api/cliente', clienteRouter, { pide: 'nada' }],
+  ['/api/carta', cartaRouter, { pide: 'nada' }],
+  ['/api/config', configRouter, { recarga: 'config' }],
   // The same routes under the name that the mobile app uses.
-  ['/api/configuracion', configRouter],
+  ['/api/configuracion', configRouter, { recarga: 'config' }],
   ['/api/uploads', uploadsRouter],
   ['/api/impresora', impresoraRouter],
-  ['/api/cocinas', cocinasRouter],
-  ['/api/impresion-pedidos', impresionPedidosRouter],
+  ['/api/cocinas', cocinasRouter, { recarga: 'config' }],
+  ['/api/impresion-pedidos', impresionPedidosRouter, { recarga: 'config' }],
   ['/api/cartaweb', cartaWebRouter],
-  ['/api/canales', canalesRouter],
+  ['/api/canales', canalesRouter, { recarga: 'catalogo' }],
   ['/api/red', redRouter],
   ['/api/telefono', telefonoRouter],
-  ['/api/cargos', cargosRouter],
-  ['/api/twilio', twilioRouter],
-  ['/api/redsys', redsysRouter],
+  ['/api/cargos', cargosRouter, { recarga: 'cargos' }],
+  // The messaging service's own calls come in; the trial of the settings spends the owner's money.
+  ['/api/twilio', twilioRouter, { pide: { nada: [''], sesion: ['/test'] } }],
+  ['/api/redsys', redsysRouter, { pide: { nada: ['/notificacion'] } }],
   ['/api/historial', historialRouter],
   ['/api/repartidores', repartidoresRouter],
   ['/api/repartos', repartosRouter],
-  ['/api/arranque', arranqueRouter],
+  ['/api/arranque', arranqueRouter, { pide: 'dispositivo' }],
   ['/api/analitica', analiticaRouter],
   ['/api/informes', informesRouter],
   ['/api/caja', cajaRouter],
-  ['/api/equipos', equiposRouter],
-  ['/api/actualizaciones', actualizacionesRouter],
+  ['/api/equipos', equiposRouter, { recarga: 'equipos' }],
+  ['/api/actualizaciones', actualizacionesRouter, { pide: { dispositivo: ['/arranque'] } }],
   ['/api/backup', backupRouter],
   ['/api/reset-fabrica', resetFabricaRouter],
   ['/api/panel', panelRouter],
   ['/api/supervisores', supervisoresRouter],
   ['/api/usuarios/web-reparto', accesoWebRepartoRouter],
-  ['/api/usuarios', usuariosRouter],
-  ['/api/terminal', terminalRouter],
+  [
+    '/api/usuarios',
+    usuariosRouter,
+    { pide: { dispositivo: ['/lista', '/login', '/primer-dueno'] }, recarga: 'usuarios' },
+  ],
+  [
+    '/api/terminal',
+    terminalRouter,
+    {
+      pide: {
+        nada: ['/alta', '/comprobar', '/info', '/prueba'],
+        dispositivo: ['/contacto', '/actualizacion'],
+      },
+    },
+  ],
   ['/api/oficina', oficinaRouter],
   ['/api/copia-nube', copiaNubeRouter],
   ['/api/verifactu', verifactuRouter],
-  ['/api/fichajes/camareros', fichajesCamarerosRouter],
-  ['/api/fichajes', fichajesRouter],
+  ['/api/fichajes/camareros', fichajesCamarerosRouter, { pide: { dispositivo: ['/estado', '/fichar'] } }],
+  ['/api/fichajes', fichajesRouter, { pide: { dispositivo: ['/lista', '/fichar'] } }],
   ['/api/gestion-ajustes', gestionAjustesRouter],
-  ['/api/gestion', gestionRouter],
+  ['/api/gestion', gestionRouter, { pide: 'nada' }],
   ['/api/facturas', facturasRouter],
   ['/api/facturas', facturasDocumentosRouter],
   ['/api/facturacion', facturacionAjustesRouter],
-  ['/api/camareros', camarerosRouter],
+  ['/api/camareros', camarerosRouter, { recarga: 'camareros' }],
   ['/api/tunel', tunelRouter],
-  ['/api/retell/inbound', retellInboundRouter],
-  ['/api/voz', vozInternaRouter],
-  ['/pago', pagoRouter],
+  ['/api/retell/inbound', retellInboundRouter, { pide: 'nada' }],
+  ['/api/voz', vozInternaRouter, { pide: 'nada' }],
+  ['/pago', pagoRouter, { pide: 'nada' }],
 ];
+
+export const puertas = crearPuertas([
+  ...rutas.map(([prefijo, , area]) => [prefijo, area] as const),
+  // Served by the frame and by the customer display.
+  ['/api/health', { pide: 'nada' }],
+  ['/uploads', { pide: 'nada' }],
+  ['/pantalla-cliente', { pide: 'nada' }],
+  ['/api/pantalla-cliente', { pide: { nada: ['/publico'] } }],
+]);
 
 export const ganchos: Ganchos = {
   antesDeAbrir: restaurarAlArrancar,

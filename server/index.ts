@@ -4,12 +4,12 @@ import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import express, { type Express, type RequestHandler } from 'express';
 import { Server } from 'socket.io';
-import { ganchos, iniciadores, iniciadoresAlEscuchar, rutas } from './areas.ts';
+import { ganchos, iniciadores, iniciadoresAlEscuchar, puertas, rutas } from './areas.ts';
 import { compartir } from './compartidos.ts';
 import { openDatabase } from './db/connection.ts';
 import type { Base } from './db/sqlite.ts';
 import { crearLector } from './lector/lector.ts';
-import { AMBITOS, avisoDeCambios } from './middleware/avisoCatalogo.ts';
+import { avisoDeCambios } from './middleware/avisoCatalogo.ts';
 import { avisoDeStock } from './middleware/avisoStock.ts';
 import { avisoDeCarta } from './middleware/cartaCambiada.ts';
 import { leerCuerpo } from './middleware/cuerpos.ts';
@@ -62,7 +62,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   io.use(crearAutorizacionSocket(db));
   attachSockets(io, db);
 
-  app.use(soloRutasExactas, cors, crearMiddlewareDispositivo(), leerCuerpo);
+  app.use(soloRutasExactas, cors, crearMiddlewareDispositivo(puertas), leerCuerpo);
   const fotos = express.static(uploadsDir, {
     setHeaders: (res) => res.setHeader('X-Content-Type-Options', 'nosniff'),
   });
@@ -71,7 +71,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
   app.use(sesionUsuario);
   app.use(crearIdempotencia());
   app.use(avisoDeCarta);
-  for (const prefijo of Object.keys(AMBITOS)) app.use(prefijo, avisoDeCambios(prefijo));
+  for (const [prefijo, , area] of rutas) if (area?.recarga) app.use(prefijo, avisoDeCambios(area.recarga));
   app.use(avisoDeStock());
   for (const [prefijo, router] of rutas) app.use(prefijo, router);
   for (const [siFalla, hacer] of ganchos.trasLasRutas) intentar(siFalla, () => hacer(servidor));

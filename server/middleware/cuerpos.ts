@@ -2,7 +2,6 @@
 import express, { type ErrorRequestHandler, type RequestHandler } from 'express';
 import { fallo } from '../utils/fallo.ts';
 import { estaBajo } from '../utils/rutas.ts';
-import { esRutaPublica } from './dispositivoToken.ts';
 import { esConocida } from './sesionUsuario.ts';
 
 const MAX_PROFUNDIDAD = 40;
@@ -54,7 +53,7 @@ const esLoteLargo = (req: express.Request): boolean =>
 export const leerCuerpo: RequestHandler[] = [
   (req, res, next) => {
     if (esLoteLargo(req)) return next();
-    (esRutaPublica(req.path) || !esConocida(req) ? deDesconocidos : deLaCasa)(req, res, next);
+    (req.pide === 'nada' || !esConocida(req) ? deDesconocidos : deLaCasa)(req, res, next);
   },
   express.urlencoded({ extended: false, inflate: false }),
 ];

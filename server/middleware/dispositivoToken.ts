@@ -16,7 +16,7 @@ import {
 import { autenticar, hayTerminales } from '../services/equipos/terminalesService.ts';
 import { fallo } from '../utils/fallo.ts';
 import type { ServidorIo } from '../utils/io.ts';
-import { estaBajo } from '../utils/rutas.ts';
+import type { Puertas } from './puertas.ts';
 
 export const CABECERA_TERMINAL = 'x-terminal-token';
 
@@ -29,33 +29,6 @@ declare global {
     }
   }
 }
-
-/** They authenticate in their own way or need no authentication. */
-const RUTAS_PUBLICAS: readonly string[] = [
-  '/pago',
-  '/uploads',
-  '/api/health',
-  '/api/redsys/notificacion',
-  '/api/twilio',
-  '/api/pedidos-retell',
-  '/api/carta',
-  '/api/cliente',
-  '/api/voz',
-  '/api/gestion',
-  '/api/terminal/alta',
-  '/api/terminal/comprobar',
-  '/api/terminal/info',
-  '/api/terminal/prueba',
-  '/api/retell/inbound',
-  '/pantalla-cliente',
-  '/api/pantalla-cliente/publico',
-];
-
-/** A settings button among the messaging service's own webhooks: it spends the owner's money. */
-export const PRUEBA_DE_MENSAJES = '/api/twilio/test';
-
-export const esRutaPublica = (ruta: string): boolean =>
-  ruta !== PRUEBA_DE_MENSAJES && RUTAS_PUBLICAS.some((prefijo) => estaBajo(ruta, prefijo));
 
 const RECHAZOS = {
   TERMINAL_REVOCADO: [403, 'Este terminal ha sido desconectado por el master.'],
@@ -88,9 +61,10 @@ function juzgar(db: Base, credenciales: () => Credenciales): Veredicto {
   return { rechazo: 'DISPOSITIVO_NO_AUTORIZADO' };
 }
 
-export function crearMiddlewareDispositivo(): RequestHandler {
+export function crearMiddlewareDispositivo(puertas: Puertas): RequestHandler {
   return function dispositivoToken(req: Request, _res, next) {
-    const publica = esRutaPublica(req.path);
+    req.pide = puertas(req.path);
+    const publica = req.pide === 'nada';
     if (!publica && esPaginaAjena(req)) throw fallo('Una página web ajena no puede usar este equipo.', 403);
     req.acreditada = esPeticionLocal(req);
     if (publica || req.acreditada) return next();

@@ -5,7 +5,6 @@ import { type ClaveEnCurso, claveEnCurso, HECHA_SIN_RESPUESTA } from '../db/clav
 import type { Base } from '../db/sqlite.ts';
 import { fallo } from '../utils/fallo.ts';
 import { huellaDeJson } from '../utils/huella.ts';
-import { esRutaPublica } from './dispositivoToken.ts';
 
 export const VIGENCIA_MS = 24 * 60 * 60 * 1000;
 const PLAZO_EN_CURSO_MS = 10 * 60 * 1000;
@@ -67,7 +66,7 @@ export function crearIdempotencia(): RequestHandler {
 /** An answer is repeated only to who sends the credentials of the first time. */
 function marcaDeQuien(req: Request, clave: string): string {
   const credenciales = CREDENCIALES.map((cabecera) => req.get(cabecera) ?? '');
-  return esRutaPublica(req.path) ? ` ${huellaDeJson([clave, ...credenciales])}` : '';
+  return req.pide === 'nada' ? ` ${huellaDeJson([clave, ...credenciales])}` : '';
 }
 
 function repetir(res: Response, { estado, cuerpo }: FilaGuardada): void {

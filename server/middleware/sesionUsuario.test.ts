@@ -5,6 +5,7 @@ import express from 'express';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Rol } from '../../comun/tipos/usuario.ts';
 import { crearPersona, type Persona } from '../../test/elenco/restaurante.ts';
+import { puertas } from '../areas.ts';
 import { compartir } from '../compartidos.ts';
 import { openDatabase } from '../db/connection.ts';
 import type { Base } from '../db/sqlite.ts';
@@ -14,7 +15,7 @@ import { contexto } from '../services/personal/usuarioContexto.ts';
 import { actualizarUsuario, crearUsuario } from '../services/personal/usuariosService.ts';
 import { errorHandler } from './errorHandler.ts';
 import { crearIdempotencia } from './idempotencia.ts';
-import { esRutaLibre, sesionUsuario } from './sesionUsuario.ts';
+import { sesionUsuario } from './sesionUsuario.ts';
 
 let db: Base;
 let http: Server;
@@ -25,6 +26,10 @@ beforeEach(async () => {
   db = openDatabase(':memory:');
   const app = express();
   compartir(app, { db });
+  app.use((req, _res, next) => {
+    req.pide = puertas(req.path);
+    next();
+  });
   app.use(sesionUsuario, crearIdempotencia());
   app.use(async (req, res) => {
     await new Promise(setImmediate);
@@ -100,21 +105,6 @@ test('without users everything is open; with one, each request needs a person, a
       ruta,
       cabeceras,
     ]);
-});
-
-test('free routes end where their name ends', () => {
-  const rutas = [
-    'fichajes/camareros/fichar',
-    'fichajes/camareros',
-    'gestion/estado',
-    'gestion-ajustes',
-    'clientes',
-    'twilio/test',
-  ];
-  expect(rutas.filter((ruta) => esRutaLibre(`/api/${ruta}`))).toEqual([
-    'fichajes/camareros/fichar',
-    'gestion/estado',
-  ]);
 });
 
 test("the owner's voids are logged once, with person and reason, and only when they were done", async () => {

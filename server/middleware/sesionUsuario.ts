@@ -12,9 +12,7 @@ import { ejecutarCon } from '../services/personal/usuarioContexto.ts';
 import { hayUsuarios } from '../services/personal/usuariosService.ts';
 import { fallo } from '../utils/fallo.ts';
 import { alResponder } from '../utils/respuestas.ts';
-import { estaBajo } from '../utils/rutas.ts';
 import { intentar } from '../utils/segundoPlano.ts';
-import { PRUEBA_DE_MENSAJES } from './dispositivoToken.ts';
 
 const MAX_MOTIVO = 200;
 
@@ -25,38 +23,6 @@ declare global {
     }
   }
 }
-
-/** Before anyone can log in, or for callers that identify themselves in their own way. */
-const RUTAS_LIBRES: readonly string[] = [
-  '/api/health',
-  '/api/actualizaciones/arranque',
-  '/api/arranque',
-  '/api/usuarios/lista',
-  '/api/usuarios/login',
-  '/api/usuarios/primer-dueno',
-  '/api/fichajes/lista',
-  '/api/fichajes/fichar',
-  '/api/fichajes/camareros/estado',
-  '/api/fichajes/camareros/fichar',
-  '/api/terminal/alta',
-  '/api/terminal/comprobar',
-  '/api/terminal/info',
-  '/api/terminal/prueba',
-  '/api/terminal/contacto',
-  '/api/terminal/actualizacion',
-  '/api/pantalla-cliente/publico',
-  '/api/redsys/notificacion',
-  '/api/twilio',
-  '/api/pedidos-retell',
-  '/api/retell',
-  '/api/carta',
-  '/api/cliente',
-  '/api/voz',
-  '/api/gestion',
-];
-
-export const esRutaLibre = (ruta: string): boolean =>
-  ruta !== PRUEBA_DE_MENSAJES && RUTAS_LIBRES.some((prefijo) => estaBajo(ruta, prefijo));
 
 /** Documents that the screens open as an address, which carries no headers. */
 const DOCUMENTOS = [/\.csv$/, /^\/api\/facturas\/exportar$/, /^\/api\/facturas\/\d+\/pdf$/];
@@ -86,7 +52,8 @@ export const sesionUsuario: RequestHandler = (req, res, next) => {
   if (!req.path.startsWith('/api/')) return next();
   const ahora = Date.now();
   req.sesion = sesionDe(req, ahora);
-  if (!esRutaLibre(req.path)) exigirPermisoDe(req, res, req.method, req.path, ahora);
+  if (req.pide !== 'nada' && req.pide !== 'dispositivo')
+    exigirPermisoDe(req, res, req.method, req.path, ahora);
   const usuario = req.sesion?.usuario ?? null;
   ejecutarCon({ usuario, motivo: leerMotivo(req), equipo: equipoDeReq(req) }, next);
 };

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { esRutaPublica } from '../../server/middleware/dispositivoToken.ts';
+import { puertas } from '../../server/areas.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import {
   generarTokenDispositivos,
@@ -149,19 +149,22 @@ test.each([
   await fin;
 });
 
-test('public routes are whole path segments', () => {
-  for (const ruta of ['/pago', '/pago/ok', '/api/gestion/estado', '/api/twilio/voz', '/pantalla-cliente/1']) {
-    expect(esRutaPublica(ruta), ruta).toBe(true);
-  }
-  for (const ruta of [
-    '/pagos-secretos',
-    '/api/gestion-ajustes',
-    '/api/carta-archivo',
-    '/api/twilio/test',
-    '/api/pantalla-cliente/ajustes',
-  ]) {
-    expect(esRutaPublica(ruta), ruta).toBe(false);
-  }
+test('what a path asks for ends where its name ends, and a name below it may ask for something else', () => {
+  const casos = {
+    nada: ['/pago', '/pago/ok', '/api/gestion/estado', '/api/twilio/voz', '/pantalla-cliente/1'],
+    dispositivo: ['/api/fichajes/camareros/fichar', '/api/terminal/contacto', '/api/arranque/master'],
+    sesion: [
+      '/pagos-secretos',
+      '/api/gestion-ajustes',
+      '/api/carta-archivo',
+      '/api/clientes',
+      '/api/twilio/test',
+      '/api/fichajes/camareros',
+      '/api/pantalla-cliente/ajustes',
+    ],
+  };
+  for (const [pide, rutas] of Object.entries(casos))
+    expect(rutas.map((ruta) => [ruta, puertas(ruta)])).toEqual(rutas.map((ruta) => [ruta, pide]));
 });
 
 test('a path has one form: no trailing slash, other case or encoded letters', async () => {
