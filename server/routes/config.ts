@@ -18,8 +18,8 @@ const HASHES_DE_CLAVES: string[] = [K.claveHash, K.claveMasterHash];
 /** One chooses the code that every PC of the restaurant will run; the other, who comes in. */
 const DE_ESTE_EQUIPO = [CLAVE_SERVIDOR, CLAVE_TOKEN];
 /**
- * They say where the link, the copies, secrets or customers' money are sent, which code runs, who manages or orders
- * from outside, whether this base is a copy, or where Windows logs in.
+ * Secrets, and what says where the link, the copies or customers' money go, which code runs, who comes in from
+ * outside, whether this base is a copy, and on whose machine Windows logs in.
  */
 const DECIDE_EL_RUMBO =
   /^(tunel_|slave_|relevo_|gestion_|redsys_)|_(url|key|token|password)$|^(url_publica|backup_carpeta|copia_restaurada|verifactu_certificado_ruta|version_fijada(_antes)?)$/;
