@@ -62,16 +62,19 @@ test('a record gives the bag and the delivery the VAT that an own invoice gives 
   ajustar({ cargo_bolsa_activo: 'si', cargo_bolsa_centimos: '15', fact_iva_bolsa: '21' });
   ajustar({ cargo_domicilio_activo: 'si', cargo_domicilio_centimos: '150', fact_iva_envio: '21' });
   const repartir = async () => {
-    const items = [{ producto_id: carta.hamburguesa.id }];
+    const items = [{ producto_id: carta.hamburguesa.id, notas: 'Bolsa de plástico' }];
     const { id } = await ana.crearPedido({ tipo: 'delivery', direccion: 'Calle Sol 4', items });
     await ana.cobrar(id);
     await local.todoHecho();
     return id;
   };
   const propia = (await leer(`pedido/${await repartir()}`)).vigente;
+  // The charges share a hidden product, and the review of the VAT rates saves one for it.
+  local.db.exec("UPDATE productos SET iva_porcentaje = 10 WHERE nombre = 'Coste extra'");
+  const revisada = (await leer(`pedido/${await repartir()}`)).vigente;
   facturarDirecto();
   await repartir();
-  expect([propia.iva, registros()[0]?.cuota_total]).toEqual([106, 106]);
+  expect([propia.iva, revisada.iva, registros()[0]?.cuota_total]).toEqual([106, 106, 106]);
 });
 
 test('the fiscal reports say which invoices they leave out', async () => {

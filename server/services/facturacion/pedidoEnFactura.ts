@@ -3,12 +3,11 @@ import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import type { AjustesFactura, FormaPagoFactura, ImportesDeLinea } from '../../../comun/tipos/factura.ts';
 import type { LineaPedido, MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
+import { CARGOS_AUTOMATICOS, type CargoAutomatico } from '../pedidos/cargosAutomaticos.ts';
 import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
+import { NOMBRE_PRODUCTO_COSTE_EXTRA } from '../pedidos/productosInternos.ts';
 import { leerAjustes } from './ajustes.ts';
 import { limpiar } from './textos.ts';
-
-const BOLSA = 'Bolsa de plástico';
 
 /** Still to be checked by `normalizarLineas`. */
 export function lineasDePedido(
@@ -17,12 +16,10 @@ export function lineasDePedido(
 ): (ImportesDeLinea & { descripcion: string })[] {
   const ajustes = leerAjustes(db);
   return lineasCobradas(pedido).map((item) => {
-    const nota = limpiar(item.notas, 200);
-    const esCargo = CONCEPTOS_AUTOMATICOS.includes(nota);
     // A staff discount shows: the menu price in one column, what was taken off it in the next.
     const precio = item.precio_sin_dto ?? item.precio_unitario;
     return {
-      descripcion: descripcionDe(item, nota, esCargo),
+      descripcion: descripcionDe(item),
       cantidad: item.cantidad,
       precio_unitario: precio,
       descuento: precio * item.cantidad - item.importe,
@@ -31,18 +28,28 @@ export function lineasDePedido(
   });
 }
 
-/** The product's own rate, else that of the automatic charge that the line is, else the general one. */
+/** The rate of the automatic charge that the line is, else the product's own, else the general one. */
 export function ivaDeLinea(
-  { producto_iva_porcentaje, notas }: Pick<LineaPedido, 'producto_iva_porcentaje' | 'notas'>,
+  linea: Pick<LineaPedido, 'producto_nombre' | 'producto_iva_porcentaje' | 'notas'>,
   { ivaDefecto, ivaEnvio, ivaBolsa }: Pick<AjustesFactura, 'ivaDefecto' | 'ivaEnvio' | 'ivaBolsa'>,
 ): number {
-  const nota = limpiar(notas, 200);
-  const deCargo = nota === BOLSA ? ivaBolsa : ivaEnvio;
-  return producto_iva_porcentaje ?? (CONCEPTOS_AUTOMATICOS.includes(nota) ? deCargo : ivaDefecto);
+  const cargo = cargoDe(linea);
+  if (cargo) return cargo.id === 'bolsa' ? ivaBolsa : ivaEnvio;
+  return linea.producto_iva_porcentaje ?? ivaDefecto;
 }
 
-function descripcionDe(item: LineaPedido, nota: string, esCargo: boolean): string {
-  const soloNota = nota && (esCargo || item.producto_nombre === PRODUCTO_TELEFONO);
+/** All charges share one hidden product. A dish whose note asks for a bag is none of them. */
+const cargoDe = ({
+  producto_nombre,
+  notas,
+}: Pick<LineaPedido, 'producto_nombre' | 'notas'>): CargoAutomatico | undefined =>
+  producto_nombre === NOMBRE_PRODUCTO_COSTE_EXTRA
+    ? CARGOS_AUTOMATICOS.find(({ concepto }) => concepto === limpiar(notas, 200))
+    : undefined;
+
+function descripcionDe(item: LineaPedido): string {
+  const nota = limpiar(item.notas, 200);
+  const soloNota = nota && (cargoDe(item) || item.producto_nombre === PRODUCTO_TELEFONO);
   const texto = soloNota ? nota : item.producto_nombre + (nota && ` (${nota})`);
   return (texto + (item.invitacion_tipo ? ' (invitación)' : '')).trim() || 'Venta';
 }
