@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ejecutarCicloReintentoFacturas } from '../../server/jobs/retryFacturas.ts';
 import { factura } from '../../server/services/oficina/registros/factura.ts';
 import { ana, imprenta, local } from '../elenco/escena.ts';
-import { EMPRESA, leer, numero, rechazo } from '../elenco/facturacion.ts';
+import { EMPRESA, hacer, leer, numero, rechazo } from '../elenco/facturacion.ts';
 import { paginasDe } from '../elenco/pdf.ts';
 import {
   abrirConHacienda,
@@ -75,4 +75,16 @@ test("the provider's orders get no own invoice, whatever the path is later; an o
   const lote = await ana.lograr('POST', '/api/facturas/pendientes/facturar', { pedido_ids: [id] });
   expect(lote.fallidas).toMatchObject([{ pedido_id: id }]);
   expect(propias()).toEqual([numero(1), numero(1, 'F')]);
+});
+
+test('a cancelled own invoice is not issued again once its order has been registered with the agency', async () => {
+  const id = await vender();
+  const { vigente } = await leer(`pedido/${id}`);
+  await hacer('anular', vigente, { motivo: 'Error' });
+  facturarDirecto();
+  await ana.lograr('POST', `/api/pedidos/${id}/refacturar`);
+  expect(await rechazo(`${vigente.id}/rehacer`)).toBe(
+    '409 El pedido ya está facturado en la AEAT o en el proveedor de facturación',
+  );
+  expect([registros().length, propias()]).toEqual([1, [numero(1)]]);
 });

@@ -133,6 +133,7 @@ test('a key that this PC cannot read leaves the sales waiting for it, and makes 
   setConfig(local.db, 'quaderno_api_key', 'llave', { secret: true });
   usarCifrado(local.db, { ...secreto, descifrar: () => assert.fail('otro equipo') });
   const id = await vender();
+  for (let vez = 0; vez < 5; vez++) await reintentar();
   expect(getFactura(local.db, id)).toMatchObject({
     estado: 'error',
     ultimo_error: expect.stringMatching(/^API Key de Quaderno: No se pudo leer la clave guardada/),
@@ -180,6 +181,45 @@ test('an invoice whose answer was lost is sent again only by who has looked for 
   expect([cola(), hacienda.llamadas.length]).toEqual([['error 1', 'enviado 1'], 3]);
   await ana.lograr('POST', `/api/pedidos/${dudoso}/refacturar`, { revisada: true });
   expect(getFactura(local.db, dudoso)).toMatchObject({ estado: 'enviado', en_duda: 0 });
+});
+
+test('while the provider is answering, a sale is not undone or lowered; a deleted one comes back as it went', async () => {
+  facturarConQuaderno();
+  const pedir = async () => {
+    const llega = new Promise<ServerResponse>((listo) => hacienda.contestar(listo));
+    return { llega, ...(await ana.crearPedido({ items: [{ producto_id: carta.agua.id, cantidad: 2 }] })) };
+  };
+  const recuperar = async () => {
+    const { pedidos } = await ana.lograr('GET', '/api/pedidos/borrados');
+    return (await ana.lograr('POST', `/api/pedidos/borrados/${pedidos[0].id}/recuperar`)).pedido.factura;
+  };
+  const enDuda = { status: 409, cuerpo: { error: expect.stringContaining('sin confirmar') } };
+
+  const porPartes = await pedir();
+  await ana.cobrarParte(porPartes.id, 'efectivo', { importe: 300 });
+  const respuesta = await porPartes.llega;
+  expect(await ana.delete(`/api/pedidos/${porPartes.id}/cobros`)).toMatchObject(enDuda);
+  await ana.borrarPedido(porPartes.id);
+  respuesta.end('{"number":"Q7"}');
+  await local.todoHecho();
+  expect(await recuperar()).toMatchObject({ estado: 'enviado', referencia_externa: 'Q7', en_duda: 0 });
+
+  const deUnaVez = await pedir();
+  await ana.cobrar(deUnaVez.id);
+  const otra = await deUnaVez.llega;
+  const linea = `/api/pedidos/${deUnaVez.id}/items/${deUnaVez.items[0]?.id}`;
+  expect(await ana.patch(linea, { cantidad: 1 })).toMatchObject(enDuda);
+  await ana.borrarPedido(deUnaVez.id);
+  expect(await recuperar()).toMatchObject({ estado: 'error', en_duda: 1 });
+  hacienda.contestar(CAIDA);
+  const { id } = await ana.crearPedido({ items: [{ producto_id: carta.agua.id }] });
+  await ana.cobrar(id);
+  await vi.waitFor(() => expect(cola()).toEqual(['enviado 0', 'error 0', 'error 1']));
+  await reintentar();
+  expect(cola()).toEqual(['enviado 0', 'error 0', 'enviado 1']);
+  otra.end('{"number":"Q8"}');
+  await local.todoHecho();
+  expect(cola()).toEqual(['enviado 0', 'enviado 0', 'enviado 1']);
 });
 
 test('a retry that a power cut leaves without its outcome is not repeated', async () => {

@@ -3,7 +3,7 @@
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
-import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
+import { exigirSinFacturaFuera } from '../verifactu/facturadoFuera.ts';
 import { conDevolucionesAlDia } from './devoluciones.ts';
 import { lectorDeContados } from './periodosCaja.ts';
 import type { FilaCobro } from './registrarCobro.ts';
@@ -40,8 +40,12 @@ function deshacer(db: Base, pedidoId: number, cobros: FilaCobro[]): void {
     throw fallo('Ese cobro pertenece a una caja ya cerrada y no se puede deshacer', 409);
   }
   const saldada = db.sql.get`SELECT 1 FROM pedidos WHERE id = ${pedidoId} AND estado_pago = 'pagado'`;
-  if (saldada && facturadoFuera(db, pedidoId)) {
-    throw fallo('La cuenta ya está facturada: no se puede reabrir ni deshacer sus cobros', 409);
+  if (saldada) {
+    exigirSinFacturaFuera(
+      db,
+      pedidoId,
+      'La cuenta ya está facturada: no se puede reabrir ni deshacer sus cobros',
+    );
   }
   conDevolucionesAlDia(db, pedidoId, () => {
     for (const { id } of cobros) db.sql.run`DELETE FROM cobros_pedido WHERE id = ${id}`;

@@ -4,6 +4,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { hoyYMD } from '../../utils/fechas.ts';
 import { devolverEfectivo } from '../caja/devoluciones.ts';
+import { exigirSinFacturaFuera } from '../verifactu/facturadoFuera.ts';
 import { leerAjustes } from './ajustes.ts';
 import { registrar } from './auditoria.ts';
 import { errorDatos } from './calculo.ts';
@@ -52,8 +53,10 @@ export function rehacer(
 ): FacturaCompleta {
   const anulada = exigirFactura(db, facturaId);
   if (anulada.estado !== 'anulada') throw fallo('Solo se puede volver a emitir una factura anulada', 409);
-  if (anulada.pedido_id && vigenteDePedido(db, anulada.pedido_id)) {
-    throw fallo('Este pedido ya tiene otra factura en vigor', 409);
+  if (anulada.pedido_id) {
+    if (vigenteDePedido(db, anulada.pedido_id))
+      throw fallo('Este pedido ya tiene otra factura en vigor', 409);
+    exigirSinFacturaFuera(db, anulada.pedido_id);
   }
   const otra = vigenteSinPedido(db, anulada.id);
   if (otra) throw fallo(`Ya se volvió a emitir: está en vigor la ${otra.numero_texto}`, 409);

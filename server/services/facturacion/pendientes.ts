@@ -9,10 +9,9 @@ import type {
 } from '../../../comun/tipos/listasFacturas.ts';
 import { sinClave } from '../../db/claveDePeticion.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
-import { fallo } from '../../utils/fallo.ts';
 import { porTurnos } from '../../utils/porTurnos.ts';
 import { usuarioActual } from '../personal/usuarioContexto.ts';
-import { facturadoFuera, facturaEnDuda, SIN_CONFIRMAR } from '../verifactu/facturadoFuera.ts';
+import { exigirSinFacturaFuera } from '../verifactu/facturadoFuera.ts';
 import { registrar } from './auditoria.ts';
 import { errorDatos } from './calculo.ts';
 import { emitirDePedido } from './emitir.ts';
@@ -86,13 +85,6 @@ export async function facturarDiferida(
     }
   }
   return lote;
-}
-
-function exigirSinFacturaFuera(db: Base, pedidoId: number): void {
-  if (facturadoFuera(db, pedidoId)) {
-    throw fallo('El pedido ya está facturado en la AEAT o en el proveedor de facturación', 409);
-  }
-  if (facturaEnDuda(db, pedidoId)) throw fallo(SIN_CONFIRMAR, 409);
 }
 
 export function marcarSinFactura(db: Base, pedidoIds: unknown, motivo: unknown): { marcados: number } {

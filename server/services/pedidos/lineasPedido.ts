@@ -9,7 +9,7 @@ import { conDevolucionesAlDia } from '../caja/devoluciones.ts';
 import { exigirDisponiblesEnCanal } from '../catalogo/canalesService.ts';
 import { corregirRebajada } from '../facturacion/cuentaReabierta.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
-import { facturadoFuera } from '../verifactu/facturadoFuera.ts';
+import { exigirSinFacturaFuera } from '../verifactu/facturadoFuera.ts';
 import { registrarLinea } from './anulacionesService.ts';
 import { cambiarPedido, exigirPedido, exigirSinPagar, pedidoAbierto } from './cambiarPedido.ts';
 import { sumarAlergias } from './cambiosPedido.ts';
@@ -146,8 +146,8 @@ function rebajar(db: Base, linea: FilaLinea, nueva: number): void {
   const { id, total, estado_pago } = exigirPedido(db, linea.pedido_id);
   exigirSinCobros(db, id);
   const pagado = estado_pago === 'pagado';
-  if (pagado && facturadoFuera(db, id)) {
-    throw fallo('El pedido ya está facturado: no se puede quitar nada de lo cobrado', 409);
+  if (pagado) {
+    exigirSinFacturaFuera(db, id, 'El pedido ya está facturado: no se puede quitar nada de lo cobrado');
   }
   conDevolucionesAlDia(db, id, () => {
     if (nueva <= 0) anularLinea(db, linea);

@@ -8,6 +8,7 @@ import { lectorDeContados } from '../caja/periodosCaja.ts';
 import type { FilaCobro } from '../caja/registrarCobro.ts';
 import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
 import { sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
+import { cerrarEnviosCortados } from '../verifactu/facturaService.ts';
 import type { CopiaDePedido, TablaDelPedido } from './auditoriaService.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 
@@ -39,6 +40,7 @@ export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number;
       `${omitidas} cobro(s) o factura(s) no se han recuperado porque ya existían o no eran válidos: revísalos.`,
     );
   }
+  cerrarEnviosCortados(db, 'El pedido se borró durante el envío', id);
   enlazarFacturas(db, id, facturas_propias ?? []);
   // Only a bill that was opened again has an invoice and is not paid.
   if (pedido.estado_pago !== 'pagado') marcarReabierta(db, id);

@@ -2,13 +2,13 @@
 import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
-import { mensajeDe } from '../../utils/fallo.ts';
+import { type Fallo, mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { estadoSecreto, getConfig } from '../config/configService.ts';
 import { emitirDePedido, vigenteDePedido } from '../facturacion/facturacionService.ts';
 import { facturaDePedido, getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import type { Proveedor } from './contrato.ts';
-import { conDirecto } from './estado.ts';
+import { conDirecto, verifactuActivo } from './estado.ts';
 import { facturadoFuera, facturaEnDuda } from './facturadoFuera.ts';
 import { guardarIvaFacturado } from './lineas.ts';
 import { DirectAeatProvider } from './providers/DirectAeatProvider.ts';
@@ -110,41 +110,69 @@ function facturarAqui(db: Base, io: ServidorIo | null, pedidoId: number, metodoP
 /** False when no outcome was noted. */
 async function facturarFuera(db: Base, pedidoId: number, metodoPago: MetodoPago): Promise<boolean> {
   const pedido = getPedidoCompleto(db, pedidoId);
-  if (!proveedorConfigurado(db) || pedido?.estado_pago !== 'pagado' || pedido.estado === 'cancelado')
-    return false;
+  // Before the owner switches the sending on, a path that he has not finished setting up owes no invoice.
+  const debida = proveedorConfigurado(db) || verifactuActivo(db);
+  if (!debida || pedido?.estado_pago !== 'pagado' || pedido.estado === 'cancelado') return false;
   const proveedor = proveedorDePedido(db, pedidoId);
   // A record can be looked for after a power cut; an invoice at the provider cannot.
   const duda = Number(proveedor !== DirectAeatProvider);
   const { changes } = db.sql.run`UPDATE facturas SET estado = 'pendiente', en_duda = ${duda}
     WHERE pedido_id = ${pedidoId}`;
   if (!changes) db.sql.run`INSERT INTO facturas (pedido_id, en_duda) VALUES (${pedidoId}, ${duda})`;
+  const intentos = getFactura(db, pedidoId)?.intentos ?? 0;
   const entregada = await proveedor
     .submitInvoice(db, pedido, metodoPago)
     .catch((error: unknown) => ({ error }));
   if (!db.isOpen) return false;
-  if ('error' in entregada) {
-    const perdida = entregada.error instanceof SinRespuesta;
-    const motivo = mensajeDe(entregada.error);
-    db.sql.run`UPDATE facturas SET estado = 'error', intentos = intentos + 1, en_duda = ${Number(perdida)},
-        ultimo_error = ${perdida ? enDuda(`Se perdió la respuesta del proveedor (${motivo})`) : motivo},
-        updated_at = datetime('now')
-      WHERE pedido_id = ${pedidoId}`;
-  } else {
-    const { referencia, urlPdf, lineas = [] } = entregada;
-    transaccion(db, () => {
-      db.sql.run`UPDATE facturas SET estado = 'enviado', referencia_externa = ${referencia},
-        url_pdf = ${urlPdf}, en_duda = 0, updated_at = datetime('now') WHERE pedido_id = ${pedidoId}`;
+  transaccion(db, () => {
+    if ('error' in entregada) {
+      const { error } = entregada;
+      const perdida = error instanceof SinRespuesta;
+      const motivo = mensajeDe(error);
+      anotar(db, pedidoId, {
+        estado: 'error',
+        en_duda: Number(perdida),
+        ultimo_error: perdida ? enDuda(`Se perdió la respuesta del proveedor (${motivo})`) : motivo,
+        // Settings that lack something count once, so that the sale is tried every minute until they are complete.
+        intentos: (error as Partial<Fallo>).status === 400 ? intentos || 1 : intentos + 1,
+      });
+    } else {
+      const { referencia: referencia_externa, urlPdf: url_pdf, lineas = [] } = entregada;
+      anotar(db, pedidoId, { estado: 'enviado', en_duda: 0, referencia_externa, url_pdf });
       guardarIvaFacturado(db, lineas);
-    });
-  }
+    }
+  });
   return true;
 }
 
-/** For the start: a call that the last stop cut short is left for a person, like one whose answer was lost. */
-export function cerrarEnviosCortados(db: Base): void {
-  db.sql.run`UPDATE facturas SET estado = 'error', updated_at = datetime('now'),
-      ultimo_error = ${enDuda('La app se reinició durante el envío')}
-    WHERE estado = 'pendiente' AND en_duda`;
+/** An order that was deleted while the provider was answering gets the outcome in the bin, and comes back with it. */
+function anotar(db: Base, pedidoId: number, resultado: Partial<FilaEnvio>): void {
+  const cambios = JSON.stringify(resultado);
+  const { changes } = db.sql.run`UPDATE facturas SET updated_at = datetime('now'),
+      estado = c.value ->> 'estado', en_duda = c.value ->> 'en_duda',
+      intentos = coalesce(c.value ->> 'intentos', intentos),
+      ultimo_error = coalesce(c.value ->> 'ultimo_error', ultimo_error),
+      referencia_externa = c.value ->> 'referencia_externa', url_pdf = c.value ->> 'url_pdf'
+    FROM (SELECT ${cambios} AS value) c WHERE pedido_id = ${pedidoId}`;
+  if (changes) return;
+  db.sql.run`UPDATE pedidos_anulados SET factura = coalesce(${resultado.referencia_externa ?? null}, factura),
+      datos_json = json_set(datos_json, '$.tablas.facturas[#-1]',
+        json_patch(datos_json -> '$.tablas.facturas[#-1]', ${cambios}))
+    WHERE restaurado_en IS NULL AND id = (SELECT max(id) FROM pedidos_anulados WHERE pedido_id = ${pedidoId})`;
+}
+
+/**
+ * A call whose answer nobody has noted is left for a person, like one whose answer was lost: after a stop that cut it
+ * short, or when its order comes back from the bin.
+ */
+export function cerrarEnviosCortados(
+  db: Base,
+  causa = 'La app se reinició durante el envío',
+  pedidoId: number | null = null,
+): void {
+  db.sql
+    .run`UPDATE facturas SET estado = 'error', ultimo_error = ${enDuda(causa)}, updated_at = datetime('now')
+    WHERE estado = 'pendiente' AND en_duda AND pedido_id = coalesce(${pedidoId}, pedido_id)`;
 }
 
 export const enDuda = (causa: string): string =>
