@@ -221,14 +221,18 @@ test.each<[string, Linea[], string[], string, string]>([
 test.each([
   ['verifactu_sistema_nif', '', 'Falta el NIF del productor del software en Ajustes > Veri*Factu.'],
   ['verifactu_sistema_nif', 'B1234', 'El NIF del productor del software debe tener 9 caracteres'],
+  ['verifactu_nif_emisor', '', 'Falta el NIF del emisor en Ajustes > Veri*Factu.'],
+  ['verifactu_certificado_ruta', '', 'No se encuentra el certificado'],
   ['verifactu_nif_emisor', 'ES89890001K', 'El NIF del emisor debe tener 9 caracteres'],
   ['verifactu_serie', 'S'.repeat(60), 'La serie de facturación es demasiado larga'],
   ['iva_porcentaje', '-5', 'no admite los tipos de IVA'],
   ['verifactu_certificado_password', 'otra', 'revisa la contraseña'],
 ])('with %s "%s" nothing is stored, and the retry takes the same number', async (clave, valor, mensaje) => {
-  facturarDirecto({ [clave]: valor });
+  facturarDirecto({ verifactu_activo: 'si', [clave]: valor });
   local.db.exec('UPDATE productos SET iva_porcentaje = NULL');
   const id = await vender();
+  await reabrir();
+  for (let vez = 0; vez < 5; vez++) await ejecutarCicloReintentoFacturas(local.db, null);
   expect(getFactura(local.db, id)).toMatchObject({
     estado: 'error',
     ultimo_error: expect.stringContaining(mensaje),
@@ -243,7 +247,7 @@ test.each([
   });
 });
 
-test("a product's own rate reaches its record; without a certificate nothing is invoiced at all", async () => {
+test("a product's own rate reaches its record; without the switch, a path half set up leaves no trace", async () => {
   facturarDirecto({ verifactu_certificado_ruta: '' });
   const vino = crearProducto(local.db, {
     categoria_id: carta.bebidas.id,
