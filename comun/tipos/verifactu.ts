@@ -36,6 +36,8 @@ export interface RegistroVerifactu {
   ultimo_error: string | null;
   /** 1 from before a send, unless that is known not to have reached the agency. */
   pudo_llegar: number;
+  /** How often the agency has answered it with a Fault while it was the first in line. */
+  fallos_soap: number;
   origen: 'local' | 'oficina';
   destinatario_nif: string | null;
   destinatario_nombre: string | null;

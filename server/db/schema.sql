@@ -848,6 +848,7 @@ CREATE TABLE IF NOT EXISTS verifactu_registros (
   intentos INTEGER NOT NULL DEFAULT 0,
   ultimo_error TEXT,
   pudo_llegar INTEGER NOT NULL DEFAULT 0,
+  fallos_soap INTEGER NOT NULL DEFAULT 0,
   origen TEXT NOT NULL DEFAULT 'local',
   destinatario_nif TEXT,
   destinatario_nombre TEXT,

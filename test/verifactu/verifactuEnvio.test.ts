@@ -196,6 +196,55 @@ test('a server that nobody vouches for gets nothing; after five failures a recor
   expect(estados()).toEqual(['SYNCHRONIZED 5', 'SYNCHRONIZED 0']);
 });
 
+const FAULT: Contestacion = [
+  500,
+  '<e:Fault xmlns:e="urn:e"><faultstring>Codigo[4104]. NIF</faultstring></e:Fault>',
+];
+const faults = (veces: number) => hacienda.contestar(...Array<Contestacion>(veces).fill(FAULT));
+
+test('from its fifth Fault on a record lets the others by, and is refused once one of them gets through', async () => {
+  await venderDos();
+  await venderDos();
+  faults(4);
+  for (let vez = 0; vez < 4; vez++) await sincronizar();
+  expect(estados()).toEqual(['PENDING 4', 'PENDING 0', 'PENDING 0', 'PENDING 0']);
+  const emitir = vi.spyOn(local.servidor.io, 'emit');
+  faults(2);
+  await sincronizar();
+  expect(estados()).toEqual(['ERROR 5', 'ERROR 1', 'SYNCHRONIZED 0', 'SYNCHRONIZED 0']);
+  expect(registros()[0]?.ultimo_error).toBe('La AEAT respondió 500: Codigo[4104]. NIF');
+  const enPantalla = emitir.mock.calls.flatMap(([evento, pedido]) =>
+    evento === 'pedido:actualizado' ? [(pedido as PedidoCompleto).factura] : [],
+  );
+  expect(enPantalla).toMatchObject([1, 2].map((n) => ({ referencia_externa: `A${n}`, rechazada: true })));
+
+  await vender();
+  faults(1);
+  await sincronizar();
+  expect(estados().at(-1), 'a new record has its own four tries').toBe('PENDING 1');
+  const huellas = registros().map(({ huella_actual }) => huella_actual);
+  expect(registros().map(({ huella_anterior }) => huella_anterior)).toEqual([null, ...huellas.slice(0, -1)]);
+});
+
+test('an agency that answers everything with a Fault refuses nothing, and neither does one that cannot be reached', async () => {
+  await venderDos();
+  const { desvio } = salida;
+  salida.desvio = { hostname: '127.0.0.1', port: 1 };
+  for (let vez = 0; vez < 4; vez++) await sincronizar();
+  salida.desvio = desvio;
+  const trasElDescanso = () => {
+    local.db.exec("UPDATE verifactu_registros SET updated_at = datetime('now', '-31 minutes')");
+    return sincronizar();
+  };
+  faults(6);
+  for (let vez = 0; vez < 5; vez++) await trasElDescanso();
+  expect(estados()).toEqual(['PENDING 9', 'PENDING 1']);
+  await sincronizar();
+  expect(hacienda.llamadas).toHaveLength(6);
+  await trasElDescanso();
+  expect(estados()).toEqual(['SYNCHRONIZED 9', 'SYNCHRONIZED 1']);
+});
+
 test('a silent agency holds no payment, is asked once by two passes, and is given up after 30 s', async () => {
   await venderDos();
   const llega = new Promise<ServerResponse>((listo) => hacienda.contestar(listo));

@@ -9,6 +9,12 @@ import { DECLARACION } from './xml.ts';
 
 type Veredicto = { ok: true; csvRvs: string | null } | { ok: false; motivo: string };
 
+/**
+ * The agency answers with a SOAP Fault when it is not working, and also when it will never take this record: it does
+ * not say which.
+ */
+export class FalloSoap extends SinRespuesta {}
+
 const SERVICIO = '/wlpl/TIKE-CONT/ws/SistemaFacturacion/VerifactuSOAP';
 const ENDPOINTS = {
   pruebas: `https://prewww1.aeat.es${SERVICIO}`,
@@ -34,17 +40,16 @@ export async function enviarRegistro(
       key: `${clave.export({ type: 'pkcs8', format: 'pem' })}`,
     },
   });
-  const sinVeredicto = (detalle: string) =>
-    new SinRespuesta(`La AEAT respondió ${status}: ${detalle.slice(0, 500)}`);
-  if (!ok) throw sinVeredicto(texto);
-
   const leer = leerCampos(texto);
   const campo = (nombre: string) => leer(nombre)?.trim();
-  if (campo('Fault') !== undefined) throw sinVeredicto(campo('faultstring') || texto);
+  const sinVeredicto = (detalle: string) => `La AEAT respondió ${status}: ${detalle.slice(0, 500)}`;
+  if (campo('Fault') !== undefined) throw new FalloSoap(sinVeredicto(campo('faultstring') || texto));
+  if (!ok) throw new SinRespuesta(sinVeredicto(texto));
+
   const codigo = campo('CodigoErrorRegistro');
   const descripcion = campo('DescripcionErrorRegistro');
   const motivo = [codigo, descripcion].filter(Boolean).join(' ');
-  if (descripcion?.startsWith('Error técnico')) throw sinVeredicto(motivo);
+  if (descripcion?.startsWith('Error técnico')) throw new SinRespuesta(sinVeredicto(motivo));
   if ((campo('EstadoRegistro') ?? campo('EstadoEnvio')) === 'Incorrecto') {
     if (codigo !== DUPLICADO) {
       return { ok: false, motivo: `La AEAT ha rechazado el registro: ${motivo || 'no dice por qué'}` };
