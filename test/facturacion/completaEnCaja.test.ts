@@ -24,7 +24,7 @@ const propias = () => local.db.sql.all`SELECT numero_texto FROM fact_facturas`.m
 
 test("on the direct path the full invoice is one record in the ticket's place, with its papers", async () => {
   for (const variable of ['TMPDIR', 'TEMP']) vi.stubEnv(variable, local.carpeta);
-  facturarDirecto({ verifactu_activo: 'si' });
+  facturarDirecto({ verifactu_activo: 'si', local_nombre: 'Bar Pepa', fact_emisor_nombre: 'Pepa SL' });
   const id = await vender();
   expect(await rechazo('completa-de-pedido', pedir(id, { ...EMPRESA, nif: 'FR123' }))).toMatch(/^400 El NIF/);
   const { primera, repetida } = await local.pedirDosVeces(ana, 'POST', RUTA, pedir(id));
@@ -37,6 +37,7 @@ test("on the direct path the full invoice is one record in the ticket's place, w
     { tipo_factura: 'F2' },
     { tipo_factura: 'F3', factura_sustituida: 'A1', origen: 'local', destinatario_nif: 'B12345674' },
   ]);
+  expect(registros()[1]?.xml_firmado).toContain('<sf:NombreRazonEmisor>Pepa SL<');
   expect(propias()).toEqual([]);
   expect(factura(local.db, 'v2')?.cliente).toMatchObject({ direccion: 'Calle Mayor 1, 42001 Soria' });
 
@@ -44,12 +45,14 @@ test("on the direct path the full invoice is one record in the ticket's place, w
   const imprimir = (papel: string) =>
     ana.lograr('POST', `/api/facturas/registros/${primera.registro_id}/imprimir-${papel}`);
   const loQueDice =
-    /NIF: 89890001K.*A2.*simplificada A1.*Peña & Hijos.*Calle Mayor 1, 42001 Soria.*7,73 €.*8,50 €/s;
+    /^\W*Pepa SL.*NIF: 89890001K.*A2.*simplificada A1.*Peña & Hijos.*Calle Mayor 1, 42001 Soria.*7,73 €.*8,50 €/s;
   const [a4] = paginasDe(readFileSync((await imprimir('a4')).ruta));
   expect(a4).toMatch(loQueDice);
   expect(a4).toContain('VERI*FACTU');
   await imprimir('ticket');
   expect(imprenta.salidas('Barra').at(-1)?.texto).toMatch(loQueDice);
+  await ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_principal: true });
+  expect(imprenta.salidas('Barra').at(-1)?.texto).toMatch(/Bar Pepa\s+Pepa SL\s+89890001K/);
 });
 
 test('an order whose ticket could not be registered gets its full invoice, and no ticket afterwards', async () => {

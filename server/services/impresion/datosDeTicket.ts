@@ -20,6 +20,8 @@ export interface DatosTicket {
   nombreLocal?: string | null;
   /** VAT rate of the products that have none of their own. */
   ivaPorcentaje?: number;
+  /** The company's own name, when the restaurant goes by another. */
+  emisor?: string;
   nif?: string;
   direccionLocal?: string;
   /** Number of the order's invoice. */
@@ -47,6 +49,7 @@ export function datosDePedido(pedido: PedidoCompleto, datos: DatosTicket): Recor
   const suma = (campo: 'base' | 'cuota') => grupos.reduce((total, grupo) => total + grupo[campo], 0);
   return {
     local: datos.nombreLocal ?? '',
+    emisor: envolver(datos.emisor ?? '', ANCHO_TICKET).join('\n'),
     nif: datos.nif ?? '',
     direccion_local: lineasDireccionLocal(datos.direccionLocal ?? ''),
     numero_pedido: String(numeroDePedido(pedido)),

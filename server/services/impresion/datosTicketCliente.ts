@@ -19,11 +19,13 @@ export function datosTicketCliente(
   port?: number | null,
 ): DatosTicketCliente {
   const propia = facturaPropia(db, pedido);
+  const emisor = leerAjustes(db);
   return {
     nombreLocal: nombreLocal(db),
+    emisor: emisor.nombre === nombreLocal(db) ? '' : emisor.nombre,
     ivaPorcentaje: ivaLocal(db),
     qrUrl: enlaceDePago(db, pedido, port),
-    nif: leerAjustes(db).nif,
+    nif: emisor.nif,
     direccionLocal: direccionLocal(db),
     factura: propia ? propia.numero_texto : numeroFacturaAjena(db, pedido),
     facturaEtiqueta: propia?.tipo === 'simplificada' ? 'Factura simplificada' : 'Factura',

@@ -17,6 +17,7 @@ const SOLO_UN_MARCADOR = /^\{\{\s*(\w+)\s*\}\}$/;
 
 /** A line that holds only one of these goes away when there is no such datum. */
 const MARCADORES_OPCIONALES: readonly string[] = [
+  'emisor',
   'nif',
   'direccion_local',
   'factura',
@@ -27,13 +28,17 @@ const MARCADORES_OPCIONALES: readonly string[] = [
   'bases_iva',
 ];
 
+/** The line of the tax id, after the marks that it begins with. */
+const LINEA_DE_NIF = /^((?:\[\/?[A-Z]+\])*)(?=.*\{\{\s*nif\s*\}\})/m;
+
 /** Keeps the format marks and `{{qr}}`. */
 export const construirTicketTexto = (pedido: PedidoCompleto, datos: DatosTicket): string =>
   sustituirDatos(leerPlantilla(), datosDePedido(pedido, datos));
 
 export const sustituirDatos = (plantilla: string, valores: Record<string, string>): string =>
-  quitarLineasVacias(plantilla, valores).replace(MARCADOR, (tal, nombre: string) =>
-    Object.hasOwn(valores, nombre) ? `${valores[nombre]}` : tal,
+  quitarLineasVacias(plantilla.replace(LINEA_DE_NIF, '$1{{emisor}}\n'), valores).replace(
+    MARCADOR,
+    (tal, nombre: string) => (Object.hasOwn(valores, nombre) ? `${valores[nombre]}` : tal),
   );
 
 function quitarLineasVacias(plantilla: string, valores: Record<string, string>): string {

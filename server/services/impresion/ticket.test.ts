@@ -76,6 +76,18 @@ IVA 10 %                                  2,14 €
 `);
 });
 
+test.each([
+  ['[CENTRAR]{{local}}\n{{nif}}', '[CENTRAR]Bar Ejemplo\nPeña y Hijos SL\nB00000000'],
+  [
+    '{{local}}\n[CENTRAR][NEGRITA]NIF: {{nif}}',
+    'Bar Ejemplo\n[CENTRAR][NEGRITA]Peña y Hijos SL\nNIF: B00000000',
+  ],
+  ['{{local}}', 'Bar Ejemplo'],
+])('a company with another name than its restaurant stands over its tax id: %j', (plantilla, ticket) => {
+  expect(texto(pedido({}), plantilla, { emisor: 'Peña y Hijos SL' })).toBe(ticket);
+  expect(texto(pedido({}), plantilla)).toBe(ticket.replace('Peña y Hijos SL\n', ''));
+});
+
 test('a delivery shows its customer, its charges and each VAT rate', () => {
   const reparto = pedido({
     tipo: 'delivery',

@@ -3,7 +3,8 @@ import { type Base, motivoDeFallo } from '../../db/sqlite.ts';
 import type { Lector } from '../../lector/lector.ts';
 import type { Fallo } from '../../utils/fallo.ts';
 import { ymdLocalDeUtc } from '../../utils/fechas.ts';
-import { direccionLocal, ivaLocal, leerDato, nombreLocal } from '../config/datosLocal.ts';
+import { direccionLocal, ivaLocal, leerDato } from '../config/datosLocal.ts';
+import { leerAjustes } from '../facturacion/ajustes.ts';
 import { verifactuActivo } from '../verifactu/estado.ts';
 import type { DatosDePdfFactura } from '../verifactu/facturaPdf.ts';
 import { descripcionDeLinea } from '../verifactu/lineas.ts';
@@ -89,7 +90,7 @@ function emisorYLineas(db: Base, lineas: LineaFacturada[]): Pick<DatosDePdfFactu
   const general = ivaLocal(db);
   return {
     emisor: {
-      nombre: nombreLocal(db),
+      nombre: leerAjustes(db).nombre,
       nif: leerDato(db, 'verifactu_nif_emisor', 'local_nif'),
       direccion: direccionLocal(db),
     },

@@ -25,7 +25,7 @@ export function emisorYSistema(db: Base) {
   const nifEmisor = leerNif(db, 'verifactu_nif_emisor', 'NIF del emisor');
   return {
     nifEmisor,
-    nombreRazonEmisor: textoXml(leerDato(db, 'local_nombre'), MAX_NOMBRE) || nifEmisor,
+    nombreRazonEmisor: textoXml(leerAjustes(db).nombre, MAX_NOMBRE) || nifEmisor,
     sistemaInformatico: {
       nombreRazon: textoXml(leerDato(db, 'verifactu_sistema_nombre'), MAX_NOMBRE) || SISTEMA,
       nif: leerNif(db, 'verifactu_sistema_nif', 'NIF del productor del software'),

@@ -65,7 +65,7 @@ export function SeccionFacturacion() {
   return (
     <Bloque
       titulo="Facturación"
-      ayuda="Tavol emite las facturas él mismo al cobrar. Estos datos salen en cada factura y en el ticket. Lo que dejes en blanco usa los datos del local de siempre. Para cambiar algo de aquí se pide el PIN de facturas."
+      ayuda="Tavol emite las facturas él mismo al cobrar. Estos datos salen en cada factura. En el ticket salen el NIF y el nombre, si no es el del local. Lo que dejes en blanco usa los datos del local de siempre. Para cambiar algo de aquí se pide el PIN de facturas."
     >
       <Carga de={ajustes} />
       {ajustes.datos && <Formulario {...ajustes.datos} ajustes={ajustes} />}
