@@ -60,6 +60,24 @@ test('a sale, its invoice and its deletion reach the office, and the screens are
   expect(oficina.anulaciones.get('A-1')).toMatchObject({ venta_id: 'T-1', importe: 2.5 });
 });
 
+test('a sale goes again when the tax agency gets a record of it later, or a full invoice in its place', async () => {
+  vender(1);
+  const numeros: unknown[] = [];
+  for (const [numero, tipo] of [
+    [1, 'F2'],
+    [2, 'F3'],
+  ]) {
+    await ciclo();
+    numeros.push(oficina.ventas.get('T-1').factura_numero);
+    local.db.sql.run`INSERT INTO verifactu_registros (pedido_id, serie, numero, num_serie_factura,
+        fecha_expedicion, tipo_factura, cuota_total, importe_total, huella_actual, fecha_hora_huso_gen_registro,
+        xml_firmado, qr_url)
+      VALUES (1, 'A', ${numero ?? 0}, ${`A${numero}`}, '27-12-2026', ${tipo ?? ''}, 91, 1000, 'h', '', '', '')`;
+  }
+  await ciclo();
+  expect([...numeros, oficina.ventas.get('T-1').factura_numero]).toEqual([undefined, 'A1', 'A2']);
+});
+
 type Importe = { id: string; importe: number };
 const importe = (uno: Importe) => uno.importe;
 const porId = (uno: Importe, otro: Importe) => uno.id.localeCompare(otro.id);

@@ -52,6 +52,7 @@ export const DISPARADORES: readonly (readonly [nombre: string, definicion: strin
     'factura_propia_venta_upd',
     marca('UPDATE ON fact_facturas', 'NEW.pedido_id IS NOT NULL', 'venta', "'' || NEW.pedido_id"),
   ],
+  ['verifactu_venta_ins', marca('INSERT ON verifactu_registros', null, 'venta', "'' || NEW.pedido_id")],
   ['cierre_ins', marca('INSERT ON cierres_caja', null, 'cierre_caja', "'' || NEW.id")],
   ['anulado_ins', marca('INSERT ON pedidos_anulados', null, 'anulacion', "'' || NEW.id")],
   // The order came back from the recycle bin.
