@@ -1,7 +1,7 @@
 import { once } from 'node:events';
-import { readFileSync, statSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { abrirArchivo } from '../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
@@ -350,4 +350,10 @@ test('a print job goes to the printer it names, and an unknown one to none', asy
   expect(await ejecutar({ tipo: 'imprimir', impresora: 'Barra', datos })).toEqual({});
   expect(impresos).toEqual([['Barra', 'Café']]);
   await expect(ejecutar({ tipo: 'comprobar', impresora: 'Barra' })).rejects.toThrow('apagada');
+
+  const abrir = vi.spyOn(cascaron, 'abrirFuera');
+  await ejecutar({ tipo: 'abrir', nombre: '../A-2026-1', datos });
+  const ruta = `${abrir.mock.calls[0]?.[0]}`;
+  expect([basename(ruta), readFileSync(ruta, 'utf8')]).toEqual(['.._A-2026-1.pdf', 'Café']);
+  rmSync(ruta);
 });

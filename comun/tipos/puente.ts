@@ -184,9 +184,12 @@ export interface ImpresoraWindows {
 }
 
 export interface TrabajoImpresion {
-  tipo: 'listar' | 'comprobar' | 'imprimir';
+  /** `abrir` shows a PDF in the PC's own viewer, to be printed from there. */
+  tipo: 'listar' | 'comprobar' | 'imprimir' | 'abrir';
   impresora?: string;
-  /** The bytes to print, in Base64. */
+  /** Name of the PDF, without its ending. */
+  nombre?: string;
+  /** The bytes to print or to open, in Base64. */
   datos?: string;
 }
 

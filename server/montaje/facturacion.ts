@@ -5,9 +5,10 @@ import { abridorReal } from '../utils/abridor.ts';
 import { documentosDe } from './copias.ts';
 import type { Iniciador } from './servidor.ts';
 
-export const montarFacturacion: Iniciador = ({ app, db, lector, opciones }) => {
+export const montarFacturacion: Iniciador = ({ app, db, io, lector, opciones }) => {
   const documentosDeFacturas = crearDocumentos({
     db,
+    io,
     pdfDe: (id) => lector.cuerpo('pdfDeFactura', id),
     papelDeRegistro: (id) => papelDeRegistro(db, lector, id),
     documentos: documentosDe(opciones),

@@ -1,6 +1,7 @@
 import type { Request } from 'express';
 import { baseDe, crearRouter, lectorDe } from '../compartidos.ts';
 import { exigirParte } from '../partes.ts';
+import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { apuntarPaquete, encargoDePaquete } from '../services/facturacion/documentos/paquete.ts';
 import { enviarCuerpo } from '../utils/respuestas.ts';
 import { idDe } from './parametros.ts';
@@ -17,22 +18,22 @@ facturasDocumentosRouter.get('/:id/pdf', async (req, res) => {
 });
 
 facturasDocumentosRouter.post('/:id/imprimir-ticket', async (req, res) => {
-  const resultado = await documentosDe(req).imprimirTicketFactura(idDe(req));
+  const resultado = await documentosDe(req).imprimirTicketFactura(idDe(req), equipoDeReq(req));
   res.status(resultado.ok ? 200 : 502).json(resultado);
 });
 
 facturasDocumentosRouter.post('/:id/imprimir-a4', async (req, res) => {
-  const resultado = await documentosDe(req).abrirA4(idDe(req));
+  const resultado = await documentosDe(req).abrirA4(idDe(req), equipoDeReq(req));
   res.status(resultado.ok ? 200 : 500).json(resultado);
 });
 
 facturasDocumentosRouter.post('/registros/:id/imprimir-ticket', async (req, res) => {
-  const resultado = await documentosDe(req).imprimirTicketDeRegistro(idDe(req));
+  const resultado = await documentosDe(req).imprimirTicketDeRegistro(idDe(req), equipoDeReq(req));
   res.status(resultado.ok ? 200 : 502).json(resultado);
 });
 
 facturasDocumentosRouter.post('/registros/:id/imprimir-a4', async (req, res) => {
-  const resultado = await documentosDe(req).abrirA4DeRegistro(idDe(req));
+  const resultado = await documentosDe(req).abrirA4DeRegistro(idDe(req), equipoDeReq(req));
   res.status(resultado.ok ? 200 : 500).json(resultado);
 });
 

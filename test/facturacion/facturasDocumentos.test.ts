@@ -1,10 +1,14 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { TrabajoImpresion } from '../../comun/tipos/puente.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local, reabrir } from '../elenco/escena.ts';
 import { EMPRESA, hacer, leer, linea, numero, rastro, rechazo, venta } from '../elenco/facturacion.ts';
+import { leerPapel } from '../elenco/papel.ts';
 import { paginasDe } from '../elenco/pdf.ts';
+import { emparejar } from '../elenco/terminales.ts';
+import { abrirCentral } from '../terceros/central.ts';
 
 const abrirArchivo = vi.fn<(ruta: string) => Promise<void>>();
 abrirEnCadaPrueba({ abrirArchivo });
@@ -124,6 +128,32 @@ test('the ticket prints on the ticket printer, and a failure is told and noted',
   expect(sustituida?.renglones).toContainEqual(
     expect.objectContaining({ texto: 'MODIFICADA - sustituida por la factura', negrita: true }),
   );
+});
+
+test('a terminal gets the ticket on its own printer, and the A4 in its own viewer', async () => {
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
+  const impresora = { imprime_tickets: true, impresora_nombre: 'TM de la barra' };
+  await ana.lograr('PUT', `/api/equipos/${barra.equipo}`, impresora);
+  const { socket } = await local.pantalla({}, barra.cabeceras);
+  const trabajos: TrabajoImpresion[] = [];
+  socket.on('impresion:trabajo', (trabajo: TrabajoImpresion, responder: (acuse: unknown) => void) => {
+    trabajos.push(trabajo);
+    responder({ ok: true });
+  });
+  abrirArchivo.mockClear();
+  const { id } = await venta();
+  for (const papel of ['ticket', 'a4']) await barra.lograr('POST', `/api/facturas/${id}/imprimir-${papel}`);
+  const [, ticket, a4] = trabajos.map(({ datos = '', ...trabajo }) => ({
+    ...trabajo,
+    datos: Buffer.from(datos, 'base64'),
+  }));
+  expect([ticket, a4]).toMatchObject([
+    { tipo: 'imprimir', impresora: 'TM de la barra' },
+    { tipo: 'abrir', nombre: numero(1) },
+  ]);
+  expect(leerPapel(ticket?.datos ?? Buffer.of()).texto).toContain(numero(1));
+  expect(paginasDe(a4?.datos ?? Buffer.of())[0]).toContain(numero(1));
+  expect(abrirArchivo).not.toHaveBeenCalled();
 });
 
 test('a saved PDF replaces its earlier copy but no other file, and the A4 goes to the viewer', async () => {

@@ -1,7 +1,6 @@
 // One invoice on its way to paper, to a folder or to the customer. Nothing here changes it; all leaves a trail.
 import { existsSync } from 'node:fs';
 import { mkdir, open, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fechaES } from '../../../../comun/dias.ts';
 import { eurosTexto } from '../../../../comun/dinero.ts';
@@ -9,9 +8,11 @@ import { etiquetaFormaPago, nombreSeguro } from '../../../../comun/textosFactura
 import type { CanalDeEnvio, EnvioDeFactura } from '../../../../comun/tipos/envioFacturas.ts';
 import type { FilaFactura } from '../../../../comun/tipos/factura.ts';
 import { type Base, transaccion } from '../../../db/sqlite.ts';
-import type { Abridor } from '../../../utils/abridor.ts';
+import { type Abridor, abrirPdf } from '../../../utils/abridor.ts';
+import type { ServidorIo } from '../../../utils/io.ts';
 import { leerDato } from '../../config/datosLocal.ts';
-import { comprobarImpresoraConectada, imprimirBuffer } from '../../impresion/impresoraDirecta.ts';
+import { esTerminal } from '../../equipos/equiposService.ts';
+import { destinoDeTickets, enviarATerminal, imprimirEn } from '../../impresion/destinoImpresion.ts';
 import { getPolitica } from '../../impresion/politicaImpresion.ts';
 import { leerAjustes } from '../ajustes.ts';
 import { registrar } from '../auditoria.ts';
@@ -38,6 +39,7 @@ export type Documentos = ReturnType<typeof crearDocumentos>;
 
 interface Dependencias {
   db: Base;
+  io: ServidorIo;
   pdfDe(id: number): Promise<Buffer>;
   /** Throws when there is no such record. */
   papelDeRegistro(id: number): { factura: FacturaEnTicket; emisor: Emisor; pdf(): Promise<Buffer> };
@@ -46,21 +48,23 @@ interface Dependencias {
   abrir: Abridor;
 }
 
-export function crearDocumentos({ db, pdfDe, papelDeRegistro, documentos, abrir }: Dependencias) {
+export function crearDocumentos({ db, io, pdfDe, papelDeRegistro, documentos, abrir }: Dependencias) {
   const apuntar = (factura: FilaFactura, motivo: string) => registrar(db, 'imprimir', factura, { motivo });
 
-  /** Opens it in the viewer of the principal PC, to be printed from there. */
+  /** Opens it in the viewer of the PC that asks, to be printed from there. */
   async function abrirEnVisor(
-    factura: Numerada,
+    { numero_texto }: Numerada,
+    equipo: string,
     pdf: () => Promise<Buffer>,
     alAcabar?: AlAcabar,
   ): Promise<Resultado<{ ruta: string }>> {
-    const carpeta = join(tmpdir(), 'tavol-facturas-a4');
-    const ruta = join(carpeta, nombreDePdf(factura));
+    let ruta = nombreDePdf({ numero_texto });
     try {
-      await mkdir(carpeta, { recursive: true });
-      await writeFile(ruta, await pdf());
-      await abrir(ruta);
+      const bytes = await pdf();
+      if (esTerminal(equipo)) {
+        const trabajo = { tipo: 'abrir', nombre: numero_texto, datos: bytes.toString('base64') } as const;
+        await enviarATerminal(db, io, equipo, trabajo);
+      } else ruta = await abrirPdf(abrir, numero_texto, bytes);
     } catch (error) {
       const { message } = error as Error;
       alAcabar?.(`A4 (no se abrió: ${message})`);
@@ -68,6 +72,27 @@ export function crearDocumentos({ db, pdfDe, papelDeRegistro, documentos, abrir 
     }
     alAcabar?.('A4');
     return { ok: true, ruta };
+  }
+
+  /** On the ticket printer of the device that asks, with no queue and no retry. */
+  async function imprimirTicket(
+    factura: FacturaEnTicket,
+    emisor: Emisor,
+    equipo: string,
+    alAcabar?: AlAcabar,
+  ): Promise<Resultado<{ impresora: string }>> {
+    const { destino, nombre: impresora } = destinoDeTickets(db, io, equipo, {
+      nombrePrincipal: impresoraDe(db, factura),
+    });
+    try {
+      await imprimirEn(destino, impresora, construirTicketFactura(factura, emisor));
+    } catch (error) {
+      const { message } = error as Error;
+      alAcabar?.(`ticket (no salió: ${message})`);
+      return { ok: false, error: `No se pudo imprimir el ticket: ${message}` };
+    }
+    alAcabar?.('ticket');
+    return { ok: true, impresora };
   }
 
   return {
@@ -78,29 +103,30 @@ export function crearDocumentos({ db, pdfDe, papelDeRegistro, documentos, abrir 
       return { pdf, nombre: nombreDePdf(factura) };
     },
 
-    async imprimirTicketFactura(id: number) {
+    async imprimirTicketFactura(id: number, equipo: string) {
       const factura = exigirFactura(db, id);
-      return imprimirTicket(db, factura, leerAjustes(db), (motivo) => apuntar(factura, motivo));
+      return imprimirTicket(factura, leerAjustes(db), equipo, (motivo) => apuntar(factura, motivo));
     },
 
-    async abrirA4(id: number) {
+    async abrirA4(id: number, equipo: string) {
       const factura = exigirFactura(db, id);
       return abrirEnVisor(
         factura,
+        equipo,
         () => pdfDe(id),
         (motivo) => apuntar(factura, motivo),
       );
     },
 
     /** The papers of a record for the tax agency. The trail is of own invoices only. */
-    async imprimirTicketDeRegistro(id: number) {
+    async imprimirTicketDeRegistro(id: number, equipo: string) {
       const { factura, emisor } = papelDeRegistro(id);
-      return imprimirTicket(db, factura, emisor);
+      return imprimirTicket(factura, emisor, equipo);
     },
 
-    async abrirA4DeRegistro(id: number) {
+    async abrirA4DeRegistro(id: number, equipo: string) {
       const { factura, pdf } = papelDeRegistro(id);
-      return abrirEnVisor(factura, pdf);
+      return abrirEnVisor(factura, equipo, pdf);
     },
 
     async guardarPdfFactura(id: number): Promise<{ ok: true; ruta: string }> {
@@ -133,26 +159,6 @@ export function crearDocumentos({ db, pdfDe, papelDeRegistro, documentos, abrir 
       });
     },
   };
-}
-
-/** Always on a printer of the principal PC, with no queue and no retry. */
-async function imprimirTicket(
-  db: Base,
-  factura: FacturaEnTicket,
-  emisor: Emisor,
-  alAcabar?: AlAcabar,
-): Promise<Resultado<{ impresora: string }>> {
-  const impresora = impresoraDe(db, factura);
-  try {
-    await comprobarImpresoraConectada(impresora);
-    await imprimirBuffer(impresora, construirTicketFactura(factura, emisor));
-  } catch (error) {
-    const { message } = error as Error;
-    alAcabar?.(`ticket (no salió: ${message})`);
-    return { ok: false, error: `No se pudo imprimir el ticket: ${message}` };
-  }
-  alAcabar?.('ticket');
-  return { ok: true, impresora };
 }
 
 const nombreDePdf = ({ numero_texto }: Numerada, copia = 1): string =>
