@@ -69,3 +69,19 @@ export interface FacturacionDeFuera {
 /** How one send ended: `ERROR` stands for a failure as well as for a refusal. */
 export type EnvioDeRegistro = Pick<RegistroVerifactu, 'id' | 'pedido_id'> &
   ({ estado: 'SYNCHRONIZED' } | { estado: 'ERROR'; error: string });
+
+/** Whether invoices reach the tax agency. */
+export interface SituacionVerifactu {
+  activo: boolean;
+  /** Who invoices what is sold from now on: the agency's records, the invoicing provider, or the restaurant itself. */
+  factura: 'aeat' | 'proveedor' | 'local';
+  entorno: 'pruebas' | 'produccion';
+  /** What is wrong with the settings, so that no record is made or none leaves. */
+  impedimento: string | null;
+  /** How many sales wait to reach the agency, since when (UTC), and why the first of them has not. */
+  esperan: number;
+  desde: string | null;
+  ultimo_error: string | null;
+  /** What the agency said of the latest record that it has answered. */
+  ultima: 'aceptada' | 'rechazada' | null;
+}

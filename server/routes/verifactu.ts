@@ -4,6 +4,7 @@ import { ejecutarCicloSincronizacion } from '../jobs/verifactuSyncWorker.ts';
 import { certificadoDelLocal, describirCertificado } from '../services/verifactu/certificado.ts';
 import { verifactuActivo } from '../services/verifactu/estado.ts';
 import { exigirRegistro, ultimosRegistros } from '../services/verifactu/registros.ts';
+import { situacionVerifactu } from '../services/verifactu/situacion.ts';
 
 export const verifactuRouter = crearRouter();
 
@@ -17,6 +18,10 @@ verifactuRouter.use('/certificado', certificadoIlegible);
 
 verifactuRouter.get('/estado', (req, res) => {
   res.json({ activo: verifactuActivo(baseDe(req)) });
+});
+
+verifactuRouter.get('/situacion', (req, res) => {
+  res.json(situacionVerifactu(baseDe(req)));
 });
 
 verifactuRouter.get('/', (req, res) => {

@@ -22,6 +22,9 @@ const ENDPOINTS = {
 };
 const DUPLICADO = '3000';
 
+export const entornoDeLaAgencia = (db: Base): keyof typeof ENDPOINTS =>
+  getConfig(db, 'verifactu_entorno') === 'produccion' ? 'produccion' : 'pruebas';
+
 /**
  * A refusal is a verdict. It rejects when there is none, and the record has to be sent again: with `SinRespuesta`
  * when it may have reached the agency.
@@ -31,8 +34,7 @@ export async function enviarRegistro(
   { xml_firmado, num_serie_factura, pudo_llegar }: RegistroVerifactu,
 ): Promise<Veredicto> {
   const { clave, propio, cadena } = certificadoDelLocal(db);
-  const entorno = getConfig(db, 'verifactu_entorno') === 'produccion' ? 'produccion' : 'pruebas';
-  const { ok, status, texto } = await enviar(db, ENDPOINTS[entorno], {
+  const { ok, status, texto } = await enviar(db, ENDPOINTS[entornoDeLaAgencia(db)], {
     cabeceras: { 'Content-Type': 'text/xml; charset=utf-8' },
     cuerpo: construirSobreSoap(xml_firmado),
     identidad: {

@@ -10,7 +10,11 @@ import type {
   ResumenTunel,
   VozRecibida,
 } from '../../../comun/tipos/tunel.ts';
-import type { ComprobacionDeCertificado, RegistroVerifactu } from '../../../comun/tipos/verifactu.ts';
+import type {
+  ComprobacionDeCertificado,
+  RegistroVerifactu,
+  SituacionVerifactu,
+} from '../../../comun/tipos/verifactu.ts';
 import type { Verbos } from './verbos.ts';
 
 /** The central server's link, cloud backup, office, management web and VeriFactu. */
@@ -43,7 +47,7 @@ export const apiEnlace = ({ get, post, put }: Verbos) => ({
   generarClaveGestion: () => post<ClaveDeGestion>('/api/gestion-ajustes/generar'),
   verClaveGestion: () => get<ClaveDeGestion>('/api/gestion-ajustes/clave'),
 
-  getVerifactuEstado: () => get<{ activo: boolean }>('/api/verifactu/estado'),
+  getSituacionVerifactu: () => get<SituacionVerifactu>('/api/verifactu/situacion'),
   comprobarCertificadoVerifactu: () =>
     post<ComprobacionDeCertificado>('/api/verifactu/certificado/comprobar'),
   getHistorialVerifactu: () => get<RegistroVerifactu[]>('/api/verifactu'),

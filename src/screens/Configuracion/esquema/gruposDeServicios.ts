@@ -40,7 +40,7 @@ export const GRUPOS_DE_SERVICIOS: readonly GrupoDeAjustes[] = [
           { value: 'si', label: 'Activado: enviar las facturas a la AEAT' },
         ],
         ayuda:
-          'Está DESACTIVADO por defecto (se ha aplazado): Tavol no envía nada a Hacienda y las facturas y la pantalla de cliente no llevan el QR ni la leyenda de Veri*Factu. La numeración y el resto de la facturación no cambian. Para activarlo: elige «Activado» y guarda (o lo activa el master). Antes, configura el NIF y el certificado y prueba en el entorno de pruebas.',
+          'Está DESACTIVADO por defecto (se ha aplazado): Tavol no envía nada a Hacienda y las facturas y la pantalla de cliente no llevan el QR ni la leyenda de Veri*Factu. La numeración y el resto de la facturación no cambian. Para enviar las facturas hacen falta dos ajustes: «Activado» aquí (o lo activa el master) y «Directo a la AEAT» en «¿Quién factura?». Antes, configura el NIF y el certificado y prueba en el entorno de pruebas.',
       },
       {
         clave: 'verifactu_proveedor',
@@ -51,7 +51,7 @@ export const GRUPOS_DE_SERVICIOS: readonly GrupoDeAjustes[] = [
           { value: 'aeat_direct', label: 'Directo a la AEAT (sin Quaderno)' },
         ],
         ayuda:
-          'Decide qué camino se usa para facturar cada pedido cobrado. No pruebes "Directo a la AEAT" en producción sin haberlo probado antes en el entorno de pruebas y sin tener el certificado digital configurado — si falla, ese pedido se queda sin facturar.',
+          'Decide qué camino se usa para facturar cada pedido cobrado. No pruebes "Directo a la AEAT" en producción sin haberlo probado antes en el entorno de pruebas y sin tener el certificado digital configurado — si falla, los pedidos esperan sin factura hasta que se arregle.',
       },
       {
         clave: 'verifactu_entorno',

@@ -8,15 +8,21 @@ import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { traerALaVista } from '../../../utils/traerALaVista.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import { Linea } from '../piezas/Bloque.tsx';
+import { avisoDeVerifactu } from './avisoDeVerifactu.ts';
 
 const fechaDeCertificado = (fecha: string): string =>
   fecha ? new Date(fecha).toLocaleDateString('es-ES') : '—';
 
 const MAX_RECHAZADOS = 5;
 
-/** Whether records go to the tax agency, the last that it refused, and whether the certificate can be read. */
+/** Whether invoices reach the tax agency, the last that it refused, and whether the certificate can be read. */
 export function PanelEstadoVerifactu() {
-  const estado = usarDatos((api) => api.getVerifactuEstado(), { ambitos: ['config'] }).datos;
+  const situacion = usarDatos((api) => api.getSituacionVerifactu(), {
+    ambitos: ['config'],
+    eventos: ['verifactu:actualizado', 'factura:actualizada'],
+    cadaMs: 60_000,
+  }).datos;
+  const aviso = situacion && avisoDeVerifactu(situacion);
   const registros = usarDatos((api) => api.getHistorialVerifactu(), {
     eventos: ['verifactu:actualizado'],
   }).datos;
@@ -31,13 +37,9 @@ export function PanelEstadoVerifactu() {
 
   return (
     <>
-      {estado && (
-        <Banda tipo={estado.activo ? 'bien' : 'mal'}>
-          <b>
-            {estado.activo
-              ? 'Veri*Factu ACTIVADO: las facturas se envían a la AEAT.'
-              : 'Veri*Factu DESACTIVADO: no se envía nada a la AEAT ni se enseña su QR. Cámbialo arriba (campo «Veri*Factu») cuando toque.'}
-          </b>
+      {aviso && (
+        <Banda tipo={aviso.tipo}>
+          <b>{aviso.titular}</b> {aviso.detalle}
         </Banda>
       )}
       {rechazados?.map(({ id, num_serie_factura, ultimo_error }) => (
