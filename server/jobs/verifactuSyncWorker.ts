@@ -3,6 +3,7 @@ import type { EnvioDeRegistro, RegistroVerifactu } from '../../comun/tipos/verif
 import { type Base, transaccion } from '../db/sqlite.ts';
 import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
 import { enviarRegistro, FalloSoap } from '../services/verifactu/AeatSoapClient.ts';
+import { intentosTras } from '../services/verifactu/contrato.ts';
 import { verifactuActivo } from '../services/verifactu/estado.ts';
 import { SinRespuesta } from '../services/verifactu/salida.ts';
 import { mensajeDe } from '../utils/fallo.ts';
@@ -19,7 +20,7 @@ const enCurso = new WeakMap<Base, Promise<void>>();
 export const ejecutarCicloSincronizacion = (db: Base, io: ServidorIo): Promise<void> =>
   enCurso.getOrInsertComputed(db, () => fueraDePeticion(pasada, db, io).finally(() => enCurso.delete(db)));
 
-/** One more Fault, and the record may be the only one that the agency does not take. */
+/** After this many Faults the next one may be about the record itself, and the others are tried too. */
 const MAX_FALLOS_SOAP = 4;
 
 async function pasada(db: Base, io: ServidorIo): Promise<void> {
@@ -29,48 +30,75 @@ async function pasada(db: Base, io: ServidorIo): Promise<void> {
     const registro = db.sql.get<RegistroVerifactu>`SELECT * FROM verifactu_registros
       WHERE estado = 'PENDING' AND id > ${atascados.at(-1)?.id ?? 0} ORDER BY id LIMIT 1`;
     if (!registro || (!atascados.length && descansa(registro))) return;
-    const { id, pedido_id, factura_sustituida } = registro;
-    const anunciar = (envio: EnvioDeRegistro) => io.emit('verifactu:actualizado', envio);
     // It stands before the send, which a stop may cut short.
-    db.sql.run`UPDATE verifactu_registros SET pudo_llegar = 1 WHERE id = ${id}`;
+    db.sql.run`UPDATE verifactu_registros SET pudo_llegar = 1 WHERE id = ${registro.id}`;
     const veredicto = await enviarRegistro(db, registro).catch((fallo: unknown) => ({ fallo }));
     if (!db.isOpen) return;
 
     if ('fallo' in veredicto) {
       const { fallo } = veredicto;
-      const error = mensajeDe(fallo);
-      const pudoLlegar = fallo instanceof SinRespuesta ? 1 : registro.pudo_llegar;
-      const suyo = fallo instanceof FalloSoap && !atascados.length;
-      db.sql.run`UPDATE verifactu_registros SET intentos = intentos + 1, ultimo_error = ${error},
-        fallos_soap = fallos_soap + ${Number(suyo)}, pudo_llegar = ${pudoLlegar}, updated_at = datetime('now')
-        WHERE id = ${id}`;
-      anunciar({ id, pedido_id, estado: 'ERROR', error });
-      if (!(fallo instanceof FalloSoap) || (suyo && registro.fallos_soap < MAX_FALLOS_SOAP)) return;
-      atascados.push({ ...registro, ultimo_error: error });
-      continue;
+      const esElPrimero = !atascados.length;
+      const fallido = anotarFallo(db, io, registro, fallo, esElPrimero);
+      if (!(fallo instanceof FalloSoap)) return;
+      if (esElPrimero && registro.fallos_soap < MAX_FALLOS_SOAP) return;
+      atascados.push(fallido);
+    } else if (veredicto.ok) {
+      // The agency works, so the Faults were about those records: sent again, they would meet another.
+      resolver(db, io, atascados.splice(0), { registro, csvRvs: veredicto.csvRvs });
+    } else {
+      // Sent again it would fare no better, and it would hold back every later invoice for good.
+      resolver(db, io, [{ ...registro, ultimo_error: veredicto.motivo }]);
     }
-    // Sent again, a refused record would fare no better, and it would hold back every later invoice for good. Once a
-    // later one gets through, so would those that are stuck: the Fault was about them.
-    const rechazados = veredicto.ok ? atascados.splice(0) : [{ ...registro, ultimo_error: veredicto.motivo }];
-    transaccion(db, () => {
-      if (veredicto.ok) {
-        db.sql.run`UPDATE verifactu_registros SET estado = 'SYNCHRONIZED', csv_rvs = ${veredicto.csvRvs},
-          updated_at = datetime('now') WHERE id = ${id}`;
-      }
-      for (const rechazado of rechazados) {
-        db.sql.run`UPDATE verifactu_registros SET estado = 'ERROR', ultimo_error = ${rechazado.ultimo_error},
-          updated_at = datetime('now') WHERE id = ${rechazado.id}`;
-      }
-    });
-    if (veredicto.ok) anunciar({ id, pedido_id, estado: 'SYNCHRONIZED' });
-    for (const { id, pedido_id, ultimo_error } of rechazados) {
-      anunciar({ id, pedido_id, estado: 'ERROR', error: `${ultimo_error}` });
+  }
+}
+
+/** Only the first in line counts its Faults: while nothing gets through, those of the others say nothing of them. */
+function anotarFallo(
+  db: Base,
+  io: ServidorIo,
+  registro: RegistroVerifactu,
+  fallo: unknown,
+  esElPrimero: boolean,
+): RegistroVerifactu {
+  const { id, pedido_id, intentos, fallos_soap, pudo_llegar } = registro;
+  const error = mensajeDe(fallo);
+  db.sql
+    .run`UPDATE verifactu_registros SET intentos = ${intentosTras(fallo, intentos)}, ultimo_error = ${error},
+      fallos_soap = ${fallos_soap + Number(esElPrimero && fallo instanceof FalloSoap)},
+      pudo_llegar = ${fallo instanceof SinRespuesta ? 1 : pudo_llegar}, updated_at = datetime('now')
+    WHERE id = ${id}`;
+  io.emit('verifactu:actualizado', { id, pedido_id, estado: 'ERROR', error });
+  return { ...registro, ultimo_error: error };
+}
+
+function resolver(
+  db: Base,
+  io: ServidorIo,
+  rechazados: RegistroVerifactu[],
+  aceptado?: { registro: RegistroVerifactu; csvRvs: string | null },
+): void {
+  transaccion(db, () => {
+    if (aceptado) {
+      db.sql.run`UPDATE verifactu_registros SET estado = 'SYNCHRONIZED', csv_rvs = ${aceptado.csvRvs},
+        updated_at = datetime('now') WHERE id = ${aceptado.registro.id}`;
     }
-    // Their orders no longer show as invoiced, or no longer as refused.
-    const cambiados = [...rechazados, ...(factura_sustituida ? [registro] : [])];
-    for (const cambiado of new Set(cambiados.map(({ pedido_id }) => pedido_id))) {
-      const pedido = getPedidoCompleto(db, cambiado);
-      if (pedido) io.emit('pedido:actualizado', pedido);
+    for (const { id, ultimo_error } of rechazados) {
+      db.sql.run`UPDATE verifactu_registros SET estado = 'ERROR', ultimo_error = ${ultimo_error},
+        updated_at = datetime('now') WHERE id = ${id}`;
     }
+  });
+  const anunciar = (envio: EnvioDeRegistro) => io.emit('verifactu:actualizado', envio);
+  if (aceptado) {
+    const { id, pedido_id } = aceptado.registro;
+    anunciar({ id, pedido_id, estado: 'SYNCHRONIZED' });
+  }
+  for (const { id, pedido_id, ultimo_error } of rechazados) {
+    anunciar({ id, pedido_id, estado: 'ERROR', error: `${ultimo_error}` });
+  }
+  // Their orders no longer show as invoiced, or no longer as refused.
+  const cambiados = aceptado?.registro.factura_sustituida ? [...rechazados, aceptado.registro] : rechazados;
+  for (const id of new Set(cambiados.map(({ pedido_id }) => pedido_id))) {
+    const pedido = getPedidoCompleto(db, id);
+    if (pedido) io.emit('pedido:actualizado', pedido);
   }
 }

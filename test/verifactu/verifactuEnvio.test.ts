@@ -245,6 +245,16 @@ test('an agency that answers everything with a Fault refuses nothing, and neithe
   expect(estados()).toEqual(['SYNCHRONIZED 9', 'SYNCHRONIZED 1']);
 });
 
+test('records that wait for a readable certificate leave as soon as there is one', async () => {
+  await venderDos();
+  ajustar({ verifactu_certificado_password: 'otra' });
+  for (let vez = 0; vez < 6; vez++) await sincronizar();
+  expect(estados()).toEqual(['PENDING 1', 'PENDING 0']);
+  facturarDirecto();
+  await sincronizar();
+  expect(estados()).toEqual(['SYNCHRONIZED 1', 'SYNCHRONIZED 0']);
+});
+
 test('a silent agency holds no payment, is asked once by two passes, and is given up after 30 s', async () => {
   await venderDos();
   const llega = new Promise<ServerResponse>((listo) => hacienda.contestar(listo));

@@ -32,8 +32,8 @@ export function describirCertificado({ propio }: Certificado): ComprobacionDeCer
   };
 }
 
-/** Opening the file is slow by design, and a payment cannot pay for it each time. */
-let abierto: { senas: string; certificado: Certificado } | undefined;
+/** Opening the file, or failing to, is slow by design, and a payment cannot pay for it each time. */
+let abierto: { senas: string; certificado: Certificado | Error } | undefined;
 
 function leerCertificado(ruta: string, password: string): Certificado {
   const archivo = buscar(ruta);
@@ -41,8 +41,21 @@ function leerCertificado(ruta: string, password: string): Certificado {
     throw fallo(`No se encuentra el certificado en "${ruta}" (revisa la ruta en Ajustes > Veri*Factu).`, 400);
   }
   const senas = JSON.stringify([ruta, archivo.size, archivo.mtimeMs, password]);
-  if (abierto?.senas !== senas) abierto = { senas, certificado: extraer(descifrar(ruta, password)) };
+  if (abierto?.senas !== senas) {
+    const contenido = oIlegible(() => readFileSync(ruta, 'binary'));
+    abierto = { senas, certificado: abrir(contenido, password) };
+  }
+  if (abierto.certificado instanceof Error) throw abierto.certificado;
   return abierto.certificado;
+}
+
+function abrir(contenido: string, password: string): Certificado | Error {
+  const { asn1, pkcs12 } = forge();
+  try {
+    return extraer(oIlegible(() => pkcs12.pkcs12FromAsn1(asn1.fromDer(contenido), password)));
+  } catch (error) {
+    return error as Error;
+  }
 }
 
 function buscar(ruta: string): Stats | undefined {
@@ -53,10 +66,9 @@ function buscar(ruta: string): Stats | undefined {
   }
 }
 
-function descifrar(ruta: string, password: string): pkcs12.Pkcs12Pfx {
-  const { asn1, pkcs12 } = forge();
+function oIlegible<T>(leer: () => T): T {
   try {
-    return pkcs12.pkcs12FromAsn1(asn1.fromDer(readFileSync(ruta, 'binary')), password);
+    return leer();
   } catch (cause) {
     const mensaje = 'No se pudo leer el certificado — revisa la contraseña en Ajustes > Veri*Factu.';
     throw Object.assign(fallo(mensaje, 400), { cause });

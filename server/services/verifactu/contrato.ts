@@ -3,6 +3,7 @@
 import type { LineaPedido, MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { RegistroVerifactu } from '../../../comun/tipos/verifactu.ts';
 import type { Base } from '../../db/sqlite.ts';
+import type { Fallo } from '../../utils/fallo.ts';
 
 export interface Destinatario {
   nif: string;
@@ -27,3 +28,10 @@ export interface Proveedor {
     destinatario: Destinatario,
   ): Promise<FacturaEntregada>;
 }
+
+/**
+ * How many tries have failed after one more. A fault of the settings counts once, however often it is met: no rest
+ * follows, and whatever waits for them goes within a minute of their being complete.
+ */
+export const intentosTras = (error: unknown, intentos: number): number =>
+  (error as Partial<Fallo>).status === 400 ? intentos || 1 : intentos + 1;

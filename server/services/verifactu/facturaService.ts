@@ -2,12 +2,12 @@
 import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
-import { type Fallo, mensajeDe } from '../../utils/fallo.ts';
+import { mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { estadoSecreto, getConfig } from '../config/configService.ts';
 import { emitirDePedido, vigenteDePedido } from '../facturacion/facturacionService.ts';
 import { facturaDePedido, getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
-import type { Proveedor } from './contrato.ts';
+import { intentosTras, type Proveedor } from './contrato.ts';
 import { conDirecto, verifactuActivo } from './estado.ts';
 import { facturadoFuera, facturaEnDuda } from './facturadoFuera.ts';
 import { guardarIvaFacturado } from './lineas.ts';
@@ -133,8 +133,7 @@ async function facturarFuera(db: Base, pedidoId: number, metodoPago: MetodoPago)
         estado: 'error',
         en_duda: Number(perdida),
         ultimo_error: perdida ? enDuda(`Se perdió la respuesta del proveedor (${motivo})`) : motivo,
-        // Settings that lack something count once, so that the sale is tried every minute until they are complete.
-        intentos: (error as Partial<Fallo>).status === 400 ? intentos || 1 : intentos + 1,
+        intentos: intentosTras(error, intentos),
       });
     } else {
       const { referencia: referencia_externa, urlPdf: url_pdf, lineas = [] } = entregada;
