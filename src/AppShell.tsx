@@ -15,6 +15,7 @@ import { PuertaSesion } from './components/sesion/PuertaSesion.tsx';
 import { ReservaDeTablero } from './screens/Cocina/tablero/ReservaDeTablero.ts';
 import { PANTALLAS, traerTablero } from './screens/pantallas.ts';
 import { dejarParaElSiguiente } from './screens/Venta/dejarParaElSiguiente.ts';
+import { usarAperturaDeMesas } from './utils/pedido/abrirMesa.ts';
 import { sePuedeSalir } from './utils/salidaDePantalla.ts';
 import { usarSesion } from './utils/sesion/almacenSesion.ts';
 
@@ -47,6 +48,7 @@ export function AppShell() {
       elegir(id);
     });
   }
+  usarAperturaDeMesas((mesa) => irA('nuevo-pedido', mesa));
 
   return (
     <>
@@ -67,11 +69,7 @@ export function AppShell() {
             <Suspense fallback={<div aria-busy />}>
               {Pantalla && (
                 <RedDeFallos key={activeScreen}>
-                  <Pantalla
-                    mesaInicial={mesaInicial}
-                    onMesaTomada={() => ponerMesaInicial('')}
-                    onIrANuevoPedido={(mesa) => irA('nuevo-pedido', String(mesa))}
-                  />
+                  <Pantalla mesaInicial={mesaInicial} onMesaTomada={() => ponerMesaInicial('')} />
                 </RedDeFallos>
               )}
             </Suspense>

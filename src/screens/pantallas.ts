@@ -3,12 +3,10 @@ import type { IdPantalla } from '../../comun/tipos/sesion.ts';
 import { NuevoPedidoScreen } from './Venta/NuevoPedidoScreen.tsx';
 
 export interface PropsDePantalla {
-  /** The table chosen on the tables screen for a new order; empty without one. */
+  /** The table that a new order is started for; empty without one. */
   mesaInicial: string;
   /** The sale has taken that table: it is handed over once. */
   onMesaTomada(): void;
-  /** Starts a new order for a free table. */
-  onIrANuevoPedido(mesa: string | number): void;
 }
 
 type Pantalla = ComponentType<PropsDePantalla>;

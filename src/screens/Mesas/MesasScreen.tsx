@@ -17,7 +17,7 @@ const VISTAS = [
 ];
 
 /** Which tables and pagers are free; the owner adds and removes them here too. */
-export function MesasScreen({ onIrANuevoPedido }: { onIrANuevoPedido(mesa: string): void }) {
+export function MesasScreen() {
   const { usuario } = usarSesion().sesion;
   const cuantos = usarDatos(async (api) => (await api.getAvisadores()).cantidad, { ambitos: ['config'] });
   const cantidad = cuantos.datos ?? 0;
@@ -61,7 +61,6 @@ export function MesasScreen({ onIrANuevoPedido }: { onIrANuevoPedido(mesa: strin
         />
       ) : (
         <PlanoDeMesas
-          onIrANuevoPedido={onIrANuevoPedido}
           acciones={(zona) =>
             manda && (
               <ControlCantidad

@@ -6,6 +6,7 @@ import { Pestanas } from '../../components/Pestanas.tsx';
 import { Vacio } from '../../components/Vacio.tsx';
 import { clases } from '../../utils/clases.ts';
 import { recordarEstado } from '../../utils/memoria.ts';
+import { abrirMesa } from '../../utils/pedido/abrirMesa.ts';
 import { mesasDeZonas, usarPedidosDeMesa, usarZonasMesas } from '../../utils/pedido/mesas.ts';
 import { clienteApi, clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../utils/servidor/usarEvento.ts';
@@ -15,13 +16,12 @@ import estilos from './MesasScreen.module.css';
 interface PropsDePlano {
   /** What stands at the end of the row of zones. */
   acciones(zona: Zona & { cantidad: number }): ReactNode;
-  onIrANuevoPedido(mesa: string): void;
 }
 
 const OTRAS = { clave: 'otras', titulo: 'Otras' };
 
 /** The tables of a zone: a free one starts an order, a taken one opens its own. */
-export function PlanoDeMesas({ acciones, onIrANuevoPedido }: PropsDePlano) {
+export function PlanoDeMesas({ acciones }: PropsDePlano) {
   const { pedidos, cargando, cambiar } = usarPedidosDeMesa();
   const { zonas, otras } = mesasDeZonas(usarZonasMesas(), pedidos);
   const pestanas = [...zonas, ...(otras.length > 0 ? [{ ...OTRAS, mesas: otras }] : [])];
@@ -72,7 +72,7 @@ export function PlanoDeMesas({ acciones, onIrANuevoPedido }: PropsDePlano) {
               key={codigo}
               type="button"
               className={clases(estilos.mesa, pedido && estilos.ocupada)}
-              onClick={() => (pedido ? abrir(pedido) : onIrANuevoPedido(codigo))}
+              onClick={() => (pedido ? abrir(pedido) : abrirMesa(codigo))}
             >
               <b>{codigo}</b> {pedido ? formatoEuros(pedido.total) : 'Libre'}
             </button>
