@@ -13,7 +13,8 @@ beforeEach(async () => {
 });
 afterEach(() => mensajeria.cerrar());
 
-const LUIS = { nombre: 'Luis', telefono: '600 111 222' };
+const LUIS = { nombre: 'Luis', telefono: '600 11 12 22' };
+const ANNE = { nombre: 'Anne', telefono: '0033 612 345 678' };
 
 async function listo(datos: Partial<NuevoPedido>): Promise<number> {
   const { id } = await ana.crearPedido({ items: [{ producto_id: carta.agua.id }], ...datos });
@@ -27,7 +28,7 @@ test('a customer with a phone is told that the order is ready, once for each tim
   const recogida = await listo({ tipo: 'recogida', cliente: LUIS });
   setConfig(local.db, 'local_nombre', 'Casa Pepa');
   setConfig(local.db, 'notificaciones_canal', 'whatsapp');
-  await listo({ tipo: 'delivery', cliente: LUIS, direccion: 'Calle Sol 4' });
+  await listo({ tipo: 'delivery', cliente: ANNE, direccion: 'Calle Sol 4' });
   await listo({ tipo: 'mesa', cliente: { nombre: 'Sin teléfono' } });
 
   expect(mensajeria.mensajes).toEqual([
@@ -35,14 +36,14 @@ test('a customer with a phone is told that the order is ready, once for each tim
       ruta: 'POST /2010-04-01/Accounts/AC1/Messages.json',
       clave: 'AC1:secreto',
       campos: [
-        ['To', '600 111 222'],
+        ['To', '+34600111222'],
         ['From', '+34900000000'],
         ['Body', 'Tu pedido en nuestro restaurante ya está listo para recoger.'],
       ],
     },
     expect.objectContaining({
       campos: [
-        ['To', 'whatsapp:600 111 222'],
+        ['To', 'whatsapp:+33612345678'],
         ['From', 'whatsapp:+34900000000'],
         ['Body', 'Tu pedido de Casa Pepa está en camino.'],
       ],
@@ -80,6 +81,11 @@ test('a notice that fails is tried five times, then only by hand', async () => {
   mensajeria.rechazo = null;
   await ana.lograr('POST', `/api/pedidos/${id}/reenviar-notificacion`);
   expect(await aviso()).toMatchObject({ estado: 'enviado', intentos: MAX_INTENTOS });
+});
+
+test('without a messaging account there is no notice to try again', async () => {
+  setConfig(local.db, 'twilio_auth_token', '');
+  expect((await ana.pedido(await listo({ cliente: LUIS }))).notificacion).toBeUndefined();
 });
 
 test('a slow answer brings no second message, and swallows no later notice', async () => {

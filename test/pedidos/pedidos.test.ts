@@ -247,10 +247,7 @@ test('an order moves on by hand, but only its driver takes it on the road', asyn
   expect((await ana.patch('/api/pedidos/99/estado', { estado: 'listo' })).cuerpo.error).toBe(
     'pedido no encontrado',
   );
-  expect(await ana.ponerEstado(pedido.id, 'listo')).toMatchObject({
-    estado: 'listo',
-    notificacion: { canal: 'sms', estado: 'pendiente' },
-  });
+  expect(await ana.ponerEstado(pedido.id, 'listo')).toMatchObject({ estado: 'listo' });
   const pagado = marcarPagado(local.db, pedido.id);
   expect(pagado).toMatchObject({ estado: 'entregado', estado_pago: 'pagado', metodo_pago: 'efectivo' });
 });

@@ -11,12 +11,12 @@ import { tieneCobros } from '../caja/cuentaPedido.ts';
 import { reponerEfectivo, retirarEfectivo } from '../caja/devoluciones.ts';
 import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
-import { getConfig } from '../config/configService.ts';
 import { apuntarAlPreparar } from '../impresion/momentosImpresion.ts';
 import { apuntarEfectivoEnCaja, apuntarVuelta, sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { reactivarPedido, registrarPedidos } from './anulacionesService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
+import { encolarAviso } from './notificacionesService.ts';
 
 export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): PedidoCompleto {
   const nuevo = ESTADOS.find((conocido) => conocido === estado);
@@ -46,13 +46,6 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
 }
 
 const esDeCocina = (estado: EstadoPedido): boolean => ESTADOS_PRE_SALIDA.includes(estado);
-
-/** The notice waits in its queue: sending it never holds up the kitchen. */
-function encolarAviso(db: Base, { id, cliente_id }: FilaPedido): void {
-  const canal = getConfig(db, 'notificaciones_canal') === 'whatsapp' ? 'whatsapp' : 'sms';
-  db.sql.run`INSERT INTO notificaciones (pedido_id, canal)
-    SELECT ${id}, ${canal} FROM clientes WHERE id = ${cliente_id} AND telefono <> ''`;
-}
 
 /**
  * A paid order that was on its way, or waiting at the counter, is finished. Call it after every payment,

@@ -1,16 +1,25 @@
 // The message that tells a customer that their order is ready. A change of state only queues it.
-import type { NotificacionPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
+import type { FilaPedido, NotificacionPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import type { ServidorIo } from '../../utils/io.ts';
+import { getConfig } from '../config/configService.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
-import { enviarMensaje } from '../telefono/twilio.ts';
+import { enviarMensaje, hayMensajeria } from '../telefono/twilio.ts';
 
 const MENSAJE_POR_TIPO: Record<TipoPedido, (local: string) => string> = {
   mesa: (local) => `Tu pedido en ${local} ya está listo.`,
   recogida: (local) => `Tu pedido en ${local} ya está listo para recoger.`,
   delivery: (local) => `Tu pedido de ${local} está en camino.`,
 };
+
+/** The notice waits in its queue: sending it never holds up the kitchen. */
+export function encolarAviso(db: Base, { id, cliente_id }: FilaPedido): void {
+  if (!hayMensajeria(db)) return;
+  const canal = getConfig(db, 'notificaciones_canal') === 'whatsapp' ? 'whatsapp' : 'sms';
+  db.sql.run`INSERT INTO notificaciones (pedido_id, canal)
+    SELECT ${id}, ${canal} FROM clientes WHERE id = ${cliente_id} AND telefono <> ''`;
+}
 
 /**
  * One attempt for the order's latest notice; resolves when its outcome is recorded. Attempts for one order

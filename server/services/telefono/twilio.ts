@@ -15,16 +15,30 @@ interface Mensaje {
   texto: string;
 }
 
+const leerCuenta = (db: Base) => ({
+  cuenta: getConfig(db, 'twilio_account_sid'),
+  clave: getConfig(db, 'twilio_auth_token'),
+  remitente: getConfig(db, 'twilio_from_number'),
+});
+
+/** Without an account no message will ever leave. */
+export const hayMensajeria = (db: Base): boolean => Object.values(leerCuenta(db)).every(Boolean);
+
+/** The service takes a number only with its country code, and people write Spanish ones as they dial them. */
+function numeroInternacional(escrito: string): string {
+  const numero = escrito.replace(/[^\d+]/g, '').replace(/^00/, '+');
+  return /^[6-9]\d{8}$/.test(numero) ? `+34${numero}` : numero;
+}
+
 /** Sends one message; nothing is kept or tried again here. Resolves with the service's answer. */
 export async function enviarMensaje(db: Base, { to, canal, texto }: Mensaje): Promise<unknown> {
-  const cuenta = getConfig(db, 'twilio_account_sid');
-  const clave = getConfig(db, 'twilio_auth_token');
-  const remitente = getConfig(db, 'twilio_from_number');
+  const { cuenta, clave, remitente } = leerCuenta(db);
   if (!cuenta || !clave) {
     throw fallo('Twilio no está configurado (Account SID / Auth Token) — ve a Ajustes', 400);
   }
   if (!remitente) throw fallo('twilio_from_number no configurado (ve a Ajustes)', 400);
-  if (!to) throw fallo('El cliente no tiene teléfono', 400);
+  const numero = numeroInternacional(to ?? '');
+  if (!numero) throw fallo('El cliente no tiene teléfono', 400);
 
   const prefijo = canal === 'whatsapp' ? 'whatsapp:' : '';
   const base = getConfig(db, 'twilio_url')?.trim().replace(/\/+$/, '') || DIRECCION;
@@ -35,7 +49,7 @@ export async function enviarMensaje(db: Base, { to, canal, texto }: Mensaje): Pr
       'Content-Type': 'application/x-www-form-urlencoded',
       Authorization: `Basic ${Buffer.from(`${cuenta}:${clave}`).toString('base64')}`,
     },
-    body: new URLSearchParams({ To: prefijo + to, From: prefijo + remitente, Body: texto }).toString(),
+    body: new URLSearchParams({ To: prefijo + numero, From: prefijo + remitente, Body: texto }).toString(),
     redirect: 'manual',
     signal: AbortSignal.timeout(ESPERA_MS),
   }).catch((error: Error) => {
