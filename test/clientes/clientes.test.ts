@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Cliente } from '../../comun/tipos/cliente.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
-import { registrarLlamada } from '../../server/services/pedidos/clientesDePedido.ts';
+import { clienteDeLlamada } from '../../server/services/pedidos/clientesDePedido.ts';
 import { direccionHabitual, variablesDeLlamada } from '../../server/services/telefono/llamadaEntrante.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from '../elenco/escena.ts';
 
@@ -19,7 +19,7 @@ test('what a person corrected stays; what they emptied is free again', async () 
   const llamada = { nombre: 'Luiz', telefono: '600111222', direccion: 'Calle del Olm' };
   const { id } = await crear({ telefono: '600111222' });
   const llamar = () => {
-    registrarLlamada(local.db, llamada);
+    clienteDeLlamada(local.db, 'delivery', llamada);
     const { nombre, direccion, nombre_manual, direccion_manual } = local.db.sql
       .get`SELECT * FROM clientes` as unknown as Cliente;
     return [nombre, nombre_manual, direccion, direccion_manual];

@@ -221,6 +221,21 @@ describe('the outside agent', () => {
   });
 });
 
+test('a pick-up in a name has somebody to call, by either agent; a name written by hand stays', async () => {
+  await ana.lograr('POST', '/api/clientes', { nombre: 'Señora Pérez', telefono: '600111333' });
+  const recoger = async (nombre_cliente: string, telefono: string, encargo: object) => {
+    const args = { tipo: 'recogida', nombre_cliente, telefono, ...encargo };
+    const { pedido_id } = await agente.lograr('POST', '/api/pedidos-retell', { args });
+    const propia = await voz.lograr('POST', '/api/voz/pedido', { ...args, llamada_id: `c${pedido_id}` });
+    return [await ana.pedido(pedido_id), await ana.pedido(Number(propia.pedido_id))];
+  };
+  const deLola = { cliente: { nombre: 'Lola', telefono: '+34600111222', direccion: null, veces_llamado: 2 } };
+  expect(await recoger('Lola', '+34600111222', { items: [item('Agua')] })).toMatchObject([{}, deLola]);
+  const dePerez = { cliente: { nombre: 'Señora Pérez' } };
+  expect(await recoger('Peris', '+34600111333', { pedido: 'algo frío' })).toMatchObject([dePerez, dePerez]);
+  expect(await ana.lograr('GET', '/api/clientes')).toHaveLength(2);
+});
+
 describe('the own voice', () => {
   let llamadas = 0;
   const mandar = (cuerpo: object) =>

@@ -1,10 +1,26 @@
 // The customer record that an order or a call leaves behind. What a person corrected by hand stays.
+import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { buscarCliente, esTelefono } from '../telefono/llamadaEntrante.ts';
 
 interface Contacto {
   nombre?: string | null;
   telefono?: string | null;
+}
+
+interface Llamada extends Contacto {
+  direccion?: string | null;
+}
+
+/**
+ * Who ordered by phone. Whom somebody has to find is written down: at home, or by name at the counter. Anybody else
+ * is linked when known.
+ */
+export function clienteDeLlamada(db: Base, tipo: TipoPedido, llamada: Llamada): number | null {
+  const { nombre, telefono } = llamada;
+  if (tipo === 'delivery') return registrarLlamada(db, llamada);
+  if (tipo === 'recogida' && nombre) return registrarLlamada(db, { nombre, telefono });
+  return buscarCliente(db, telefono)?.id ?? null;
 }
 
 export function upsertCliente(db: Base, { nombre, telefono: dado }: Contacto): number | null {
@@ -20,10 +36,7 @@ export function upsertCliente(db: Base, { nombre, telefono: dado }: Contacto): n
 }
 
 /** A call of the voice agent; a field marked as corrected by hand but still empty is filled. */
-export function registrarLlamada(
-  db: Base,
-  { nombre, telefono: dado, direccion }: Contacto & { direccion?: string | null },
-): number | null {
+function registrarLlamada(db: Base, { nombre, telefono: dado, direccion }: Llamada): number | null {
   const telefono = telefonoUtil(dado);
   if (!nombre && !telefono) return null;
   const id = buscarCliente(db, telefono)?.id;
@@ -41,10 +54,6 @@ export function registrarLlamada(
 const telefonoUtil = (telefono: string | null | undefined): string | null =>
   telefono && esTelefono(telefono) ? telefono : null;
 
-const insertarCliente = (
-  db: Base,
-  { nombre, telefono, direccion }: Contacto & { direccion?: string | null },
-  llamadas: number,
-): number =>
+const insertarCliente = (db: Base, { nombre, telefono, direccion }: Llamada, llamadas: number): number =>
   db.sql.run`INSERT INTO clientes (nombre, telefono, direccion, veces_llamado)
     VALUES (${nombre || null}, ${telefono || null}, ${direccion || null}, ${llamadas})`.lastInsertRowid;

@@ -19,11 +19,10 @@ import { apuntarAlEntrar } from '../impresion/momentosImpresion.ts';
 import { ticketAlCrear } from '../impresion/politicaImpresion.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
 import { equipoActual, usuarioIdActual } from '../personal/usuarioContexto.ts';
-import { buscarCliente } from '../telefono/llamadaEntrante.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
-import { registrarLlamada, upsertCliente } from './clientesDePedido.ts';
+import { clienteDeLlamada, upsertCliente } from './clientesDePedido.ts';
 import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
 import { registrarHistorial } from './historialPedido.ts';
@@ -167,7 +166,6 @@ function avisoDeMenu(aviso: unknown, avisosSin: AvisoSin[]): string | null {
   return aviso === 'corregido' ? aviso : null;
 }
 
-/** A caller who does not want the order at home is linked when known, but never written down. */
 function clienteDelPedido(
   db: Base,
   cliente: DatosPedido['cliente'],
@@ -177,8 +175,7 @@ function clienteDelPedido(
   const nombre = textoRecortado(cliente.nombre, 'cliente.nombre');
   const telefono = textoRecortado(cliente.telefono, 'cliente.telefono');
   if (origen !== 'retell') return upsertCliente(db, { nombre, telefono });
-  if (tipo === 'delivery') return registrarLlamada(db, { nombre, telefono, direccion });
-  return buscarCliente(db, telefono)?.id ?? null;
+  return clienteDeLlamada(db, tipo, { nombre, telefono, direccion });
 }
 
 function prepararLinea(db: Base, item: LineaPedida, datos: DatosPedido, avisos: AvisoSin[]): LineaPorGuardar {

@@ -1,12 +1,12 @@
 // An order that a voice agent sends in words, with a total that it worked out itself.
 import { MAX_PRECIO } from '../../../comun/dinero.ts';
-import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
+import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { textoOpcional } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
 import { aplicarCargosAutomaticos } from '../pedidos/cargosAutomaticos.ts';
-import { registrarLlamada } from '../pedidos/clientesDePedido.ts';
+import { clienteDeLlamada } from '../pedidos/clientesDePedido.ts';
 import { crearImpresion, exigirTipo } from '../pedidos/crearPedido.ts';
 import { insertarLinea, MAX_UNIDADES } from '../pedidos/lineaNueva.ts';
 import { siguienteNumeroDia } from '../pedidos/numeroDia.ts';
@@ -15,7 +15,6 @@ import { obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
 import { dividirEnPlatos, extraerTexto, type Plato, textoDeDireccion } from '../pedidos/textoDeVoz.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { centimosDeVoz } from './importeDeVoz.ts';
-import { buscarCliente } from './llamadaEntrante.ts';
 
 interface DatosDeVoz {
   tipo?: unknown;
@@ -41,9 +40,14 @@ export function crearPedidoVoz(db: Base, datos: DatosDeVoz): PedidoCompleto {
   const llamada = textoOpcional(datos.vozLlamadaId, 'vozLlamadaId');
   return transaccion(db, () => {
     const direccion = textoDeDireccion(datos.direccion) || null;
+    const clienteId = clienteDeLlamada(db, tipo, {
+      nombre: extraerTexto(datos.nombreCliente) || null,
+      telefono: extraerTexto(datos.telefono) || null,
+      direccion,
+    });
     const pedidoId = db.sql.run`INSERT INTO pedidos
         (tipo, cliente_id, total, notas, direccion, origen, numero_dia, alergias, voz_llamada_id)
-      VALUES (${tipo}, ${clienteDeLaLlamada(db, tipo, datos, direccion)}, ${total},
+      VALUES (${tipo}, ${clienteId}, ${total},
         ${notaDeTiempo(datos.tiempoEstimado, llamada)}, ${direccion}, 'retell', ${siguienteNumeroDia(db)},
         ${alergiasParaGuardar(datos.alergias)}, ${llamada})`.lastInsertRowid;
     const producto_id = obtenerProductoPlaceholderVoz(db);
@@ -85,16 +89,4 @@ export function repartirPrecio(
 function notaDeTiempo(minutos: unknown, llamada: string | null): string | null {
   if (!minutos) return null;
   return `${llamada ? 'Tiempo estimado' : 'Tiempo estimado según el agente'}: ${extraerTexto(minutos)} min`;
-}
-
-function clienteDeLaLlamada(
-  db: Base,
-  tipo: TipoPedido,
-  datos: DatosDeVoz,
-  direccion: string | null,
-): number | null {
-  const nombre = extraerTexto(datos.nombreCliente) || null;
-  const telefono = extraerTexto(datos.telefono) || null;
-  if (tipo === 'delivery') return registrarLlamada(db, { nombre, telefono, direccion });
-  return buscarCliente(db, telefono)?.id ?? null;
 }
