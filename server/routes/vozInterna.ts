@@ -9,7 +9,7 @@ import { registrarPedido } from '../services/telefono/registroDeVoz.ts';
 import { decidirLlamada, tokenValido } from '../services/telefono/vozInterna.ts';
 import { type Fallo, fallo } from '../utils/fallo.ts';
 import { enviarCuerpo } from '../utils/respuestas.ts';
-import { responderPedidoNuevo } from './pedidosComun.ts';
+import { anunciarPedido, responderPedidoNuevo } from './pedidosComun.ts';
 
 export const vozInternaRouter = crearRouter();
 
@@ -43,7 +43,8 @@ vozInternaRouter.get('/cliente', (req, res) => {
 });
 
 vozInternaRouter.post('/pedido', (req, res) => {
-  const { pedido, respuesta } = registrarPedido(baseDe(req), req.body ?? {}, telefonosDe(req));
+  const { pedido, cambiado, respuesta } = registrarPedido(baseDe(req), req.body ?? {}, telefonosDe(req));
+  if (cambiado) anunciarPedido(req, cambiado);
   if (pedido) responderPedidoNuevo(req, res, pedido, respuesta);
   else res.json(respuesta);
 });

@@ -285,6 +285,47 @@ describe('the own voice', () => {
     expect((await ana.pedido(3)).notas).toBeNull();
   });
 
+  test('a repeat that asks for something else changes nothing, and shows on the order once', async () => {
+    const pantalla = await local.pantalla();
+    const primera = {
+      ...{ llamada_id: 'r1', modalidad: 'para llevar', nombre_cliente: 'Lola', alergias: 'apio, gluten' },
+      items: [
+        item('Cola'),
+        item('Hamburguesa', { cantidad: 2, sin: ['queso'] }),
+        item('Menú del día', { selecciones: ['Ensalada', 'Agua'] }),
+      ],
+    };
+    const respuesta = await registrar(primera);
+    const selecciones = [opcion(carta.menu, 'Bebida', 'Agua'), opcion(carta.menu, 'Plato', 'Ensalada')];
+    const otraForma = {
+      items: [
+        { selecciones, producto_id: carta.menu.id },
+        { sin: 'Queso', cantidad: 1, producto_nombre: ' hamburguesas ' },
+        { cantidad: '1', producto_id: carta.hamburguesa.id, notas: 'sin queso' },
+        item('cola'),
+      ],
+      ...{ alergias: ['Gluten', 'Apio'], nombre_cliente: 'lola ', tipo: 'recogida', llamada_id: 'r1' },
+    };
+    expect(await registrar(otraForma)).toEqual({ ...respuesta, aviso: '' });
+    const pedido = () => ana.pedido(Number(respuesta.pedido_id));
+    expect(await pedido()).toMatchObject({ aviso_menu: null, historial: [] });
+
+    const cambiada = { ...primera, alergias: 'gluten, apio, soja', items: [item('Cola', { cantidad: 2 })] };
+    expect(await registrar(cambiada)).toEqual({ ...respuesta, aviso: '' });
+    const avisado = await pantalla.espera('pedido:actualizado');
+    expect(avisado).toMatchObject({ aviso_menu: 'revisar', total: respuesta.total * 100 });
+    expect(avisado.historial).toMatchObject([
+      {
+        evento: 'menu_repetido',
+        detalle:
+          'La llamada repitió el pedido con cambios, que aquí no están puestos. Alergias: apio, gluten, soja (antes: apio, gluten). Cola: 2 (antes: 1). Hamburguesa (sin queso): 0 (antes: 2). Menú del día (Agua) (Ensalada): 0 (antes: 1).',
+      },
+    ]);
+    await ana.lograr('PATCH', `/api/pedidos/${respuesta.pedido_id}/aviso-menu`);
+    await registrar(cambiada);
+    expect(await pedido()).toMatchObject({ aviso_menu: null, historial: [{}, { evento: 'menu_revisado' }] });
+  });
+
   test('a call that somebody else took meanwhile is a repeat', () => {
     const adelantarse = (id: string) => {
       local.db.sql.run`INSERT INTO pedidos (tipo, total, voz_llamada_id) VALUES ('mesa', 700, ${id})`;

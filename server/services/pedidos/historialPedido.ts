@@ -9,6 +9,15 @@ export function registrarHistorial(db: Base, pedidoId: number, evento: unknown, 
     VALUES (${pedidoId}, ${String(evento).slice(0, MAX_EVENTO)}, ${String(detalle ?? '').slice(0, MAX_DETALLE)})`;
 }
 
+/** Tells whether it was news. */
+export function registrarUnaVez(db: Base, pedidoId: number, evento: string, texto: string): boolean {
+  const detalle = texto.slice(0, MAX_DETALLE);
+  const yaEsta = db.sql.get`SELECT 1 FROM pedido_historial
+    WHERE pedido_id = ${pedidoId} AND evento = ${evento} AND detalle = ${detalle}`;
+  if (!yaEsta) registrarHistorial(db, pedidoId, evento, detalle);
+  return !yaEsta;
+}
+
 export const eventosDePedido = (db: Base, pedidoId: number): EventoPedido[] =>
   db.sql.all<EventoPedido>`SELECT id, evento, detalle, created_at FROM pedido_historial
     WHERE pedido_id = ${pedidoId} ORDER BY id`;

@@ -4,6 +4,9 @@ import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { productosDelCanal } from '../catalogo/canalesService.ts';
 
+/** The menu that the own voice reads out and orders from, whatever the order's type. */
+export const CANAL_DE_LA_VOZ_PROPIA = 'domicilio';
+
 export interface ProductoNombrable {
   id: number;
   nombre: string;

@@ -50,12 +50,18 @@ export const argumentosDe = (cuerpo: Registro): Registro => (esRegistro(cuerpo.a
 
 export const traeItems = ({ items }: Registro): boolean => Array.isArray(items) && items.length > 0;
 
+export function tipoDicho(valor: unknown): TipoPedido | undefined {
+  const dicho = String(valor ?? '')
+    .trim()
+    .toLowerCase();
+  return TIPO_SINONIMOS.find(([, palabras]) => palabras.includes(dicho))?.[0];
+}
+
 export function tipoDeAgente(valor: unknown): TipoPedido {
-  const dicho = String(valor ?? '');
-  const [tipo] = TIPO_SINONIMOS.find(([, palabras]) => palabras.includes(dicho.trim().toLowerCase())) ?? [];
+  const tipo = tipoDicho(valor);
   if (tipo) return tipo;
   throw fallo(
-    `tipo/modalidad de pedido "${dicho}" no reconocido — usa mesa/recogida/delivery (o domicilio, para llevar, etc.)`,
+    `tipo/modalidad de pedido "${String(valor ?? '')}" no reconocido — usa mesa/recogida/delivery (o domicilio, para llevar, etc.)`,
     400,
   );
 }
@@ -64,8 +70,8 @@ function crearConItems(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada):
   const { canal = 'telefono', vozLlamadaId, tiempoEstimado } = opciones;
   const args = argumentosDe(cuerpo);
   const tipo = tipoDeAgente(args.tipo || args.modalidad);
-  const idDe = buscadorPorNombre(db, canal);
-  const lineas = leerLineas(args.items).map((linea) => resolverItem(linea, idDe));
+  const productoLlamado = buscadorPorNombre(db, canal);
+  const lineas = leerLineas(args.items).map((linea) => resolverItem(linea, productoLlamado));
   return createPedido(db, {
     ...corregirMenusDeVoz(db, lineas),
     tipo,
@@ -107,36 +113,42 @@ function crearDeTexto(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada): 
   });
 }
 
-function resolverItem(pedida: unknown, idDe: (nombre: string) => number): LineaDeAgente {
+function resolverItem(pedida: unknown, productoLlamado: BuscarProducto): LineaDeAgente {
   const linea = esRegistro(pedida) ? pedida : {};
   const conId = linea.producto_id && Number(linea.producto_id) !== 0;
   return {
     ...linea,
-    producto_id: conId ? Number(linea.producto_id) : idDe(extraerTexto(linea.producto_nombre)),
+    producto_id: conId ? Number(linea.producto_id) : idDeNombre(linea.producto_nombre, productoLlamado),
     sin: listaDeTextos(linea.sin),
     extras: Array.isArray(linea.extras) ? linea.extras : listaDeTextos(linea.extras),
   };
 }
 
+function idDeNombre(valor: unknown, productoLlamado: BuscarProducto): number {
+  const nombre = extraerTexto(valor);
+  if (!nombre) throw fallo('cada item debe indicar producto_id o producto_nombre', 400);
+  const producto = productoLlamado(nombre);
+  if (!producto) throw fallo(`no encuentro en la carta un producto llamado "${nombre}"`, 400);
+  return producto.id;
+}
+
 type ProductoConNombre = Pick<ProductoNombrable, 'id' | 'nombre'>;
+type BuscarProducto = (nombre: string) => ProductoConNombre | undefined;
 
 /**
  * The menu is read once for all the names of an order. The channel only orders the candidates: a product outside it
  * is found, and then refused by its name.
  */
-function buscadorPorNombre(db: Base, canal: Canal): (nombre: string) => number {
+export function buscadorPorNombre(db: Base, canal: Canal): BuscarProducto {
   let productos: ProductoConNombre[] | undefined;
   return (nombre) => {
-    if (!nombre) throw fallo('cada item debe indicar producto_id o producto_nombre', 400);
     productos ??= db
       .prepare(
         `SELECT p.id, p.nombre FROM productos p JOIN categorias c ON c.id = p.categoria_id
         WHERE p.eliminado = 0 ORDER BY (${condicionSql(canal)}) DESC, c.activo DESC, p.id`,
       )
       .all() as ProductoConNombre[];
-    const producto = productoLlamado(productos, nombre);
-    if (!producto) throw fallo(`no encuentro en la carta un producto llamado "${nombre}"`, 400);
-    return producto.id;
+    return productoLlamado(productos, nombre);
   };
 }
 
@@ -159,7 +171,7 @@ function productoLlamado(productos: ProductoConNombre[], nombre: string): Produc
 const sinPlurales = (nombre: string): string => sinAcentos(nombre).replace(/(?<=\w\w)e?s?(?= |$)/g, '');
 
 /** Hidden callers come as «anonymous»: what has no digits is no number, and the next source may have one. */
-function telefonoDe(cuerpo: Registro, opciones: OpcionesDeEntrada): string | undefined {
+export function telefonoDe(cuerpo: Registro, opciones: OpcionesDeEntrada = {}): string | undefined {
   const args = argumentosDe(cuerpo);
   const deLaLlamada = esRegistro(cuerpo.call) && cuerpo.call.from_number;
   return [deLaLlamada, cuerpo.from_number, args.telefono, args.from_number, opciones.telefono]
@@ -167,7 +179,7 @@ function telefonoDe(cuerpo: Registro, opciones: OpcionesDeEntrada): string | und
     .find(esTelefono);
 }
 
-function listaDeTextos(valor: unknown): string[] {
+export function listaDeTextos(valor: unknown): string[] {
   const unSoloTexto = typeof valor === 'object' ? '' : String(valor ?? '');
   const piezas: unknown[] = Array.isArray(valor) ? valor : unSoloTexto.split(/[,;\r\n]/);
   return piezas.flatMap((pieza) => (typeof pieza === 'string' && pieza.trim()) || []);

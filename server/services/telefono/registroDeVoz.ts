@@ -10,7 +10,8 @@ import { type Registro, textoDe } from '../../utils/json.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
 import { importeCargosAutomaticos } from '../pedidos/cargosAutomaticos.ts';
 import { textoDeDireccion } from '../pedidos/textoDeVoz.ts';
-import { productosParaEstimar } from './catalogoDeVoz.ts';
+import { CANAL_DE_LA_VOZ_PROPIA, productosParaEstimar } from './catalogoDeVoz.ts';
+import { anotarRepeticion, recordarEncargo } from './encargoRepetido.ts';
 import { centimosDeVoz } from './importeDeVoz.ts';
 import { convertirPedidoEnItems } from './lineasDeVoz.ts';
 import { argumentosDe, crearPedidoDeAgente, tipoDeAgente, traeItems } from './pedidoDeVoz.ts';
@@ -18,7 +19,6 @@ import type { TelefonosDeLlamada } from './telefonosDeLlamada.ts';
 import { estimarPrecioDeTexto, exigirSinPasos, precioDeTextoLibre } from './textoLibreDeVoz.ts';
 import { calcularTiempo, textoDeMinutos } from './tiempoEntregaService.ts';
 
-const CANAL_DE_LA_VOZ_PROPIA = 'domicilio';
 const RE_LLAMADA_ID = /^[\w.:@-]{1,128}$/;
 /** Cents. */
 const MAX_PRECIO_DEL_AGENTE = 1_000_000;
@@ -37,6 +37,8 @@ interface RespuestaDePedido {
 interface Registrado {
   /** Null when the call already had its order. */
   pedido: PedidoCompleto | null;
+  /** That order, when this request asks for something else. */
+  cambiado?: PedidoCompleto | null;
   respuesta: RespuestaDePedido;
 }
 
@@ -53,20 +55,27 @@ export function registrarPedido(
   }
   try {
     return (
-      repetido(db, llamadaId) ?? registrarNuevo(db, cuerpo, llamadaId, telefonos.telefonoDeLlamada(llamadaId))
+      repetido(db, cuerpo, llamadaId) ??
+      registrarNuevo(db, cuerpo, llamadaId, telefonos.telefonoDeLlamada(llamadaId))
     );
   } catch (error) {
     // The base admits each call once: whoever took this one meanwhile made its order.
-    const deOtro = esFalloDeRestriccion(error) && repetido(db, llamadaId);
+    const deOtro = esFalloDeRestriccion(error) && repetido(db, cuerpo, llamadaId);
     if (!deOtro) throw error;
     return deOtro;
   }
 }
 
-function repetido(db: Base, llamadaId: string): Registrado | undefined {
+function repetido(db: Base, cuerpo: Registro, llamadaId: string): Registrado | undefined {
   const fila = db.sql.get<Fila>`SELECT id, numero_dia, total, tiempo_estimado_min FROM pedidos
     WHERE voz_llamada_id = ${llamadaId}`;
-  return fila && { pedido: null, respuesta: respuestaDePedido(fila) };
+  if (!fila) return undefined;
+  const respuesta = respuestaDePedido(fila);
+  // Whatever the repeat holds, it gets its answer.
+  const cambiado = intentar('[voz] no se pudo comparar el pedido repetido:', () =>
+    anotarRepeticion(db, fila.id, { llamadaId, cuerpo, respuesta }),
+  );
+  return { pedido: null, respuesta, ...(cambiado && { cambiado }) };
 }
 
 function registrarNuevo(
@@ -100,6 +109,7 @@ function registrarNuevo(
       },
     );
     pedido = { ...creado, tiempo_estimado_min: minutos ?? null };
+    intentar('[voz] no se pudo recordar el pedido:', () => recordarEncargo(db, vozLlamadaId, cuerpo));
     if (minutos) db.sql.run`UPDATE pedidos SET tiempo_estimado_min = ${minutos} WHERE id = ${pedido.id}`;
     const avisos = [
       libre ? libre.aviso : avisoDeTotal(pedido.total, precioDelAgente(args)),

@@ -127,17 +127,18 @@ function PagaCon({ pedido, cambios }: PropsDeBloque) {
   );
 }
 
-/** What was corrected in a dictated order. Lists carry no history, so it is read when the dialog opens. */
+/** What was corrected in a dictated order. Lists carry no history: it is read when the dialog opens or a warning comes. */
 function AvisoDeMenu({ pedido, cambios }: PropsDeBloque) {
   const { id, aviso_menu, total_agente } = pedido;
   const [correcciones, ponerCorrecciones] = useState<EventoPedido[]>([]);
   const impedido = usarImpedimento('PATCH', `/api/pedidos/${id}/aviso-menu`);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new warning has a new text.
   useEffect(() => {
     clienteApiDeFondo.getPedido(id).then(
       ({ historial }) => ponerCorrecciones(historial.filter(({ evento }) => evento.startsWith('menu_'))),
       () => {},
     );
-  }, [id]);
+  }, [id, aviso_menu]);
   if (!aviso_menu && correcciones.length === 0) return null;
   return (
     <div className={aviso_menu ? estilos.aviso : estilos.revisado} role={aviso_menu ? 'alert' : undefined}>
