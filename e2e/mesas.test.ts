@@ -55,6 +55,44 @@ test('tables and pagers show what is free, keep what is taken, and a free table 
   expect(await leido(boton(pagina, 'Mesa'))).toBe('T1');
 });
 
+test('no bill of a table is out of sight, and two waiters do not open one each unknowingly', async () => {
+  const { db } = local;
+  setConfig(db, 'app_mostrar_avisador', 'no');
+  const [cola] = db.sql.all<{ id: number }>`SELECT id FROM productos WHERE nombre = 'Cola'`;
+  const items = [{ producto_id: cola?.id }];
+  const ana = local.persona('Ana');
+  const pagina = await local.abrirVentana({ hasTouch: true });
+  const tocar = (name: string | RegExp) => boton(pagina, name).tap();
+  const pedir = () => ana.crearPedido({ items, mesa_numero: 'S1' });
+  const { id: servido } = await pedir();
+  await ana.ponerEstado(servido, 'entregado');
+
+  // Served and not paid: it takes no table, and neither is it forgotten.
+  await tocar('Mesas');
+  await pagina.getByRole('tab', { name: /^Salón/ }).tap();
+  await tocar('S1 Sin cobrar 2,50 €');
+  await tocar('Pedido nuevo');
+  await boton(pagina, 'Familia Bebidas').waitFor();
+  expect(await leido(boton(pagina, 'Mesa'))).toBe('S1');
+
+  // Another waiter is quicker.
+  await pedir();
+  await pagina.getByText('La mesa S1 ya tiene el pedido').waitFor();
+  expect(await leido(boton(pagina, 'Mesa'))).toBe('S1: ya tiene pedido');
+  await tocar('Familia Bebidas');
+  await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).tap();
+  await tocar('Aceptar pedido');
+  await pagina.getByText('Pedido enviado a cocina.').waitFor();
+
+  await tocar('Mesas');
+  await tocar('S1 Sin cobrar 7,50 €');
+  await tocar(/Sin cobrar · 2,50 €$/);
+  await tocar(/^Abrir caja/);
+  await boton(pagina, 'Ver factura').waitFor();
+  await tocar('Listo');
+  await boton(pagina, 'S1 5,00 €').waitFor();
+});
+
 test('a table is for the order that it was opened for: neither the next sale nor the next user gets it', async () => {
   const eva = await activarUsuarios(local);
   await contratar(local, eva, 'Luis', 'caja');

@@ -322,6 +322,8 @@ export interface PedidoListado extends Omit<FilaPedido, 'alergias'>, CuentaDePed
   impresiones_cocina: ImpresionCocina[];
   /** A kitchen ticket that should be on paper is not. */
   comanda_sin_imprimir: boolean;
+  /** Made in the business day that was running when it was read. */
+  de_esta_jornada: boolean;
 }
 
 /** The one shape in which answers, events, tickets and feeds carry an order. */

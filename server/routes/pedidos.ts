@@ -45,13 +45,14 @@ const textoDe = (valor: unknown): string | undefined =>
   typeof valor === 'string' && valor ? valor : undefined;
 
 pedidosRouter.get('/', (req, res) => {
-  const { estado, estados, desde } = req.query;
+  const { estado, estados, desde, sin_cobrar } = req.query;
   return enviarLista(
     res,
     listarPedidosCompletos(baseDe(req), {
       estado: textoDe(estado),
       estados: textoDe(estados)?.split(','),
       desde: diaDe(desde),
+      sinCobrar: sin_cobrar === 'true',
     }),
   );
 });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
+import type { PedidoCompleto, PedidoListado } from '../../comun/tipos/pedido.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
+import { inicioDeJornada } from '../../server/services/config/jornadaService.ts';
 import { marcarPagado } from '../../server/services/pedidos/estadosPedido.ts';
 import { opcion } from '../elenco/carta.ts';
 import { abrirEnCadaPrueba, ana, carta, contarColas, local } from '../elenco/escena.ts';
@@ -202,6 +203,32 @@ test('what leaves the premises carries its charges, once, and the staff discount
     activo: false,
   });
   expect(sinDescuento).toMatchObject({ total: 850 + 100 + 20 + 150, descuento_personal: null });
+});
+
+test('the plan of tables also gets what was served in this business day and nobody has paid', async () => {
+  const items = [{ producto_id: carta.cola.id }];
+  const servir = async (antes: string, pago = 'pendiente'): Promise<number> => {
+    const { id } = await ana.crearPedido({ items });
+    local.db.sql.run`UPDATE pedidos SET estado = 'entregado', estado_pago = ${pago},
+      created_at = datetime(${inicioDeJornada(local.db)}, ${antes}) WHERE id = ${id}`;
+    return id;
+  };
+  const [primero] = [
+    await servir('+0 seconds'),
+    await servir('-1 seconds'),
+    await servir('+1 seconds', 'pagado'),
+  ];
+  const { id: abierto } = await ana.crearPedido({ items });
+  const listar = async (resto = ''): Promise<unknown[]> =>
+    (await ana.lograr('GET', `/api/pedidos?estados=pendiente${resto}`)).map((pedido: PedidoListado) => [
+      pedido.id,
+      pedido.de_esta_jornada,
+    ]);
+  expect(await listar()).toEqual([[abierto, true]]);
+  expect(await listar('&sin_cobrar=true')).toEqual([
+    [abierto, true],
+    [primero, true],
+  ]);
 });
 
 test('the board keeps what is still to be done or paid, of any day', async () => {

@@ -73,6 +73,12 @@ export function limitesJornada(db: Base, ymd: string, horas: Horas = leerHoras(d
   return limites(dia, horas.finMin);
 }
 
+/** When the business day began that is running now. */
+export const inicioDeJornada = (db: Base): string => {
+  const horas = leerHoras(db);
+  return limitesJornada(db, jornadaDe(db, new Date(), horas), horas).inicio;
+};
+
 /** The plain local calendar day, midnight to midnight: [inicio, fin). */
 export function limitesDia(ymd: unknown): Limites {
   const dia = leerDia(ymd);

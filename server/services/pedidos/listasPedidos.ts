@@ -13,6 +13,7 @@ import {
 import type { FormaDePago } from '../../../comun/tipos/reparto.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { hoyYMD, limiteDiaUtc, rangoUtc } from '../../utils/fechas.ts';
+import { inicioDeJornada } from '../config/jornadaService.ts';
 import { adjuntarCamareros } from '../personal/camarerosService.ts';
 import { completarPedidos, datosWebDePedidos, leerClientes, lineasDePedidos } from './pedidoCompleto.ts';
 
@@ -63,15 +64,26 @@ function* porTandas(db: Base, pedidos: { id: number }[]): Generator<FilaPedido[]
   }
 }
 
-/** In batches, newest first. `desde`, a local day, only counts together with `estados`. */
+interface FiltroDePedidos {
+  estado?: string;
+  estados?: string[];
+  /** A local day; it only counts together with `estados`. */
+  desde?: string;
+  /** Adds those of this business day that were served and are not paid. */
+  sinCobrar?: boolean;
+}
+
+/** In batches, newest first. */
 export function* listarPedidosCompletos(
   db: Base,
-  { estado, estados, desde }: { estado?: string; estados?: string[]; desde?: string } = {},
+  { estado, estados, desde, sinCobrar = false }: FiltroDePedidos = {},
 ): Generator<PedidoListado[], void> {
   const elegidos = estados?.length ? estados : estado ? [estado] : ESTADOS;
   const inicio = estados?.length && desde ? limiteDiaUtc(desde, false) : '';
-  const pedidos = db.sql.all<{ id: number }>`SELECT id FROM pedidos
-    WHERE estado IN (SELECT value FROM json_each(${lista(elegidos)})) AND created_at >= ${inicio}
+  const pedidos = db.sql.all<{ id: number }>`SELECT id, created_at FROM pedidos
+      WHERE estado IN (SELECT value FROM json_each(${lista(elegidos)})) AND created_at >= ${inicio}
+    UNION SELECT id, created_at FROM pedidos
+      WHERE estado = 'entregado' AND estado_pago <> 'pagado' AND created_at >= ${sinCobrar ? inicioDeJornada(db) : null}
     ORDER BY created_at DESC, id DESC`;
   for (const filas of porTandas(db, pedidos)) yield completarPedidos(db, filas);
 }

@@ -23,6 +23,7 @@ import { ingredientesDeProductos } from '../catalogo/ingredientesService.ts';
 import { crearPartesDePasos } from '../catalogo/partesDePasos.ts';
 import { adjuntarCocinas } from '../cocinas/cocinasDePedido.ts';
 import { marcarSinImprimir } from '../cocinas/papelDeCocinas.ts';
+import { inicioDeJornada } from '../config/jornadaService.ts';
 import { adjuntarCamareros } from '../personal/camarerosService.ts';
 import { datosDeProductos } from './datosDeProductos.ts';
 import { eventosDePedido } from './historialPedido.ts';
@@ -58,6 +59,7 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
       WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`,
   );
   const facturas = facturasDePedidos(db, ids);
+  const jornada = inicioDeJornada(db);
   const webs = datosWebDePedidos(db, ids);
   const deCocina = agrupar(
     db.sql.all<Omit<ImpresionCocina, 'repetida'> & { pedido_id: number; repetida: number }>`
@@ -106,6 +108,7 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
         ...(repetida ? { repetida: true as const } : {}),
       })),
       comanda_sin_imprimir: false,
+      de_esta_jornada: fila.created_at >= jornada,
     };
   });
   adjuntarCocinas(db, pedidos);

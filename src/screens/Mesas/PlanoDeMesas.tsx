@@ -7,10 +7,17 @@ import { Vacio } from '../../components/Vacio.tsx';
 import { clases } from '../../utils/clases.ts';
 import { recordarEstado } from '../../utils/memoria.ts';
 import { abrirMesa } from '../../utils/pedido/abrirMesa.ts';
-import { mesasDeZonas, usarPedidosDeMesa, usarZonasMesas } from '../../utils/pedido/mesas.ts';
+import {
+  mesasDeZonas,
+  ocupaMesa,
+  quedaSinCobrar,
+  usarPedidosDeMesa,
+  usarZonasMesas,
+} from '../../utils/pedido/mesas.ts';
 import { clienteApi, clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../utils/servidor/usarEvento.ts';
 import { ModalPedido } from '../Cocina/dialogo/ModalPedido.tsx';
+import { ElegirPedidoDeMesa } from './ElegirPedidoDeMesa.tsx';
 import estilos from './MesasScreen.module.css';
 
 interface PropsDePlano {
@@ -20,13 +27,14 @@ interface PropsDePlano {
 
 const OTRAS = { clave: 'otras', titulo: 'Otras' };
 
-/** The tables of a zone: a free one starts an order, a taken one opens its own. */
+/** The tables of a zone: a free one starts an order, one with a single open order opens it, and any other asks. */
 export function PlanoDeMesas({ acciones }: PropsDePlano) {
   const { pedidos, cargando, cambiar } = usarPedidosDeMesa();
   const { zonas, otras } = mesasDeZonas(usarZonasMesas(), pedidos);
   const pestanas = [...zonas, ...(otras.length > 0 ? [{ ...OTRAS, mesas: otras }] : [])];
   const [recordada, elegir] = recordarEstado<string | null>('mesas_zona', null);
   const elegida = pestanas.find(({ clave }) => clave === recordada) ?? pestanas[0];
+  const zona = zonas.find(({ clave }) => clave === elegida?.clave);
 
   /** The dialog's order as it was last heard of: it stays open when it leaves its table. */
   const [tocado, abrir] = useState<PedidoListado | null>(null);
@@ -38,6 +46,14 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
     if (![tocado, ...pedidos].some((pedido) => pedido?.id === pedido_id)) return;
     clienteApiDeFondo.getPedido(pedido_id).then(onCambiado, () => {});
   });
+
+  const [dudosa, preguntarPor] = useState('');
+  function tocar({ codigo, pedidos: suyos }: MesaConPedidos) {
+    const [unico, otro] = suyos;
+    if (!unico) abrirMesa(codigo);
+    else if (!otro && ocupaMesa(unico)) abrir(unico);
+    else preguntarPor(codigo);
+  }
 
   function onCambiado(pedido: PedidoListado) {
     cambiar(pedido.id, pedido);
@@ -55,10 +71,10 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
           opciones={pestanas.map(({ clave, titulo, mesas }) => ({
             value: clave,
             label: titulo,
-            cuenta: mesas.filter(({ pedido }) => pedido).length,
+            cuenta: mesas.filter((mesa) => mesa.pedidos.some(ocupaMesa)).length,
           }))}
         />
-        {elegida && 'prefijo' in elegida && acciones(elegida)}
+        {zona && acciones(zona)}
       </div>
       {elegida?.clave === OTRAS.clave && (
         <p>Pedidos activos con una mesa que no está en ninguna zona (un número antiguo u otro código).</p>
@@ -67,17 +83,23 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
       <div className={estilos.rejilla}>
         {/* Until the orders are known, a taken table would pass for a free one. */}
         {!cargando &&
-          elegida?.mesas.map(({ codigo, pedido }) => (
-            <button
-              key={codigo}
-              type="button"
-              className={clases(estilos.mesa, pedido && estilos.ocupada)}
-              onClick={() => (pedido ? abrir(pedido) : abrirMesa(codigo))}
-            >
-              <b>{codigo}</b> {pedido ? formatoEuros(pedido.total) : 'Libre'}
-            </button>
-          ))}
+          elegida?.mesas.map((mesa) => <Mesa key={mesa.codigo} {...mesa} onClick={() => tocar(mesa)} />)}
       </div>
+      {dudosa && (
+        <ElegirPedidoDeMesa
+          mesa={dudosa}
+          pedidos={elegida?.mesas.find(({ codigo }) => codigo === dudosa)?.pedidos ?? []}
+          onElegir={(pedido) => {
+            preguntarPor('');
+            abrir(pedido);
+          }}
+          onNuevo={() => {
+            preguntarPor('');
+            abrirMesa(dudosa);
+          }}
+          onClose={() => preguntarPor('')}
+        />
+      )}
       {abierto && (
         <ModalPedido
           key={abierto.id}
@@ -91,5 +113,27 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
         />
       )}
     </>
+  );
+}
+
+interface MesaConPedidos {
+  codigo: string;
+  pedidos: readonly PedidoListado[];
+}
+
+/** Its amount is what all its orders still owe. */
+function Mesa({ codigo, pedidos, onClick }: MesaConPedidos & { onClick(): void }) {
+  const debe = pedidos.reduce((suma, { pendiente }) => suma + pendiente, 0);
+  const pagada = pedidos.every(({ estado_pago }) => estado_pago === 'pagado');
+  const sinCobrar = pedidos.some(quedaSinCobrar);
+  return (
+    <button
+      type="button"
+      className={clases(estilos.mesa, pedidos.some(ocupaMesa) ? estilos.ocupada : sinCobrar && estilos.debe)}
+      onClick={onClick}
+    >
+      <b>{codigo}</b> {sinCobrar && <span>Sin cobrar</span>}{' '}
+      {pedidos.length === 0 ? 'Libre' : pagada ? 'Pagada' : formatoEuros(debe)}
+    </button>
   );
 }

@@ -119,7 +119,12 @@ function Cabeza(props: PropsDePanel) {
       )}
       {!conCuenta && !esParaRecoger(pedido) && (
         <div className={clases(conAvisador && estilos.dos)}>
-          <CampoMesa valor={pedido.mesaNumero} onChange={props.onMesaNumeroChange} />
+          <CampoMesa
+            valor={pedido.mesaNumero}
+            onChange={props.onMesaNumeroChange}
+            // What holds the table after a send may be this very order.
+            avisarSiSeOcupa={!props.deClientes && !pedido.intento}
+          />
           {conAvisador && (
             <div className={estilos.avisador}>
               <BellRing aria-hidden />

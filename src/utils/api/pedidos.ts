@@ -63,8 +63,13 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
       return tecleado;
     },
     getPedido: (id: number): Pedido => get(`/api/pedidos/${id}`),
-    getPedidos: (estados?: readonly EstadoPedido[], { desde }: { desde?: string } = {}) =>
-      get<PedidoListado[]>(`/api/pedidos${siHay({ estados: estados?.join(','), desde })}`),
+    getPedidos: (
+      estados?: readonly EstadoPedido[],
+      { desde, sinCobrar }: { desde?: string; sinCobrar?: boolean } = {},
+    ) =>
+      get<PedidoListado[]>(
+        `/api/pedidos${siHay({ estados: estados?.join(','), desde, sin_cobrar: sinCobrar })}`,
+      ),
     async getTablero(finalizados: number): Promise<Tablero> {
       try {
         return await get(`/api/pedidos/tablero?finalizados=${finalizados}`);

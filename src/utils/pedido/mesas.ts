@@ -1,4 +1,4 @@
-// Which tables there are, and which ones an open order holds.
+// Which tables there are, which ones an open order holds, and which ones still owe.
 import { useMemo } from 'react';
 import { normalizarMesa, type ZonaConMesas, zonasDeConfig } from '../../../comun/mesas.ts';
 import type { EstadoPedido, PedidoListado } from '../../../comun/tipos/pedido.ts';
@@ -6,12 +6,21 @@ import { usarAjustes } from '../ajustes/ajustes.ts';
 import { usarDatos } from '../servidor/usarDatos.ts';
 import { usarEvento } from '../servidor/usarEvento.ts';
 
-/** States in which an order keeps its table and its pager. */
+/** States in which an order keeps its table and its pager taken. */
 export const ESTADOS_ABIERTOS: readonly EstadoPedido[] = ['pendiente', 'aceptado', 'en_preparacion', 'listo'];
 
 export type PedidoDeMesa = Pick<
   PedidoListado,
-  'id' | 'tipo' | 'estado' | 'origen' | 'cocina_retenida' | 'mesa_numero' | 'created_at'
+  | 'id'
+  | 'tipo'
+  | 'estado'
+  | 'estado_pago'
+  | 'pendiente'
+  | 'origen'
+  | 'cocina_retenida'
+  | 'mesa_numero'
+  | 'created_at'
+  | 'de_esta_jornada'
 >;
 
 /** A kiosk order that nobody has paid yet: for the house it does not exist so far. */
@@ -21,22 +30,39 @@ export const esperaEnKiosko = (pedido: Pick<PedidoListado, 'origen' | 'cocina_re
 export const ocupaMesa = (pedido: PedidoDeMesa): boolean =>
   pedido.tipo === 'mesa' && ESTADOS_ABIERTOS.includes(pedido.estado) && !esperaEnKiosko(pedido);
 
+/** Served in this business day, and still to be paid. */
+export const quedaSinCobrar = (
+  pedido: Pick<PedidoListado, 'estado' | 'estado_pago' | 'pendiente' | 'de_esta_jornada'>,
+): boolean =>
+  pedido.estado === 'entregado' &&
+  pedido.estado_pago !== 'pagado' &&
+  pedido.pendiente > 0 &&
+  pedido.de_esta_jornada;
+
+/** A table is free for the next guests once it is served, yet its unpaid bill stays in sight. */
+const estaEnElPlano = (pedido: PedidoDeMesa): boolean =>
+  ocupaMesa(pedido) || (pedido.tipo === 'mesa' && quedaSinCobrar(pedido));
+
 export function usarZonasMesas(): ZonaConMesas[] {
   const ajustes = usarAjustes();
   return useMemo(() => zonasDeConfig((clave) => ajustes[clave]), [ajustes]);
 }
 
-export const usarMesasAbiertas = (): readonly PedidoListado[] => usarPedidosDeMesa().pedidos;
+/** The open table orders. */
+export function usarMesasAbiertas() {
+  const { pedidos, cargando } = usarPedidosDeMesa();
+  return { abiertos: useMemo(() => pedidos.filter(ocupaMesa), [pedidos]), cargando };
+}
 
-/** The open table orders, kept current; `cambiar` takes an order's new version, or none for a deleted one. */
+/** The orders on the plan, kept current; `cambiar` takes an order's new version, or none for a deleted one. */
 export function usarPedidosDeMesa() {
   const { datos, cargando, poner } = usarDatos(async (api) =>
-    (await api.getPedidos(ESTADOS_ABIERTOS)).filter(ocupaMesa),
+    (await api.getPedidos(ESTADOS_ABIERTOS, { sinCobrar: true })).filter(estaEnElPlano),
   );
   const cambiar = (id: number, pedido?: PedidoListado) =>
     poner((antes = []) => [
       ...antes.filter((otro) => otro.id !== id),
-      ...(pedido && ocupaMesa(pedido) ? [pedido] : []),
+      ...(pedido && estaEnElPlano(pedido) ? [pedido] : []),
     ]);
   usarEvento('pedido:nuevo', (pedido) => cambiar(pedido.id, pedido));
   usarEvento('pedido:actualizado', (pedido) => cambiar(pedido.id, pedido));
@@ -46,15 +72,13 @@ export function usarPedidosDeMesa() {
 
 const NINGUNO: readonly PedidoListado[] = [];
 
-/** The latest order on each table code. */
-export function pedidosPorMesa<P extends PedidoDeMesa>(pedidos: readonly P[]): Map<string, P> {
-  const porMesa = new Map<string, P>();
-  for (const pedido of pedidos) {
-    const codigo = normalizarMesa(pedido.mesa_numero);
-    if (pedido.tipo !== 'mesa' || !codigo) continue;
-    const otro = porMesa.get(codigo);
-    if (!otro || pedido.created_at > otro.created_at) porMesa.set(codigo, pedido);
-  }
+/** The orders on each table code, the oldest first. */
+export function pedidosPorMesa<P extends PedidoDeMesa>(pedidos: readonly P[]): Map<string, P[]> {
+  const porMesa = Map.groupBy(
+    pedidos.filter(({ tipo }) => tipo === 'mesa').toSorted((a, b) => a.id - b.id),
+    ({ mesa_numero }) => normalizarMesa(mesa_numero),
+  );
+  porMesa.delete('');
   return porMesa;
 }
 
@@ -72,18 +96,18 @@ export function mesasLibres(
 
 const porCodigo = new Intl.Collator('es', { numeric: true });
 
-/** Every table of every zone with its order, and the taken codes that no zone has. */
+/** Every table of every zone with its orders, and the codes with orders that no zone has. */
 export function mesasDeZonas<P extends PedidoDeMesa>(zonas: readonly ZonaConMesas[], pedidos: readonly P[]) {
-  const ocupadas = pedidosPorMesa(pedidos);
+  const porMesa = pedidosPorMesa(pedidos);
   const deZonas = new Set(zonas.flatMap(({ mesas }) => mesas));
   return {
     zonas: zonas.map((zona) => ({
       ...zona,
-      mesas: zona.mesas.map((codigo) => ({ codigo, pedido: ocupadas.get(codigo) })),
+      mesas: zona.mesas.map((codigo) => ({ codigo, pedidos: porMesa.get(codigo) ?? [] })),
     })),
-    otras: [...ocupadas]
+    otras: [...porMesa]
       .filter(([codigo]) => !deZonas.has(codigo))
-      .map(([codigo, pedido]) => ({ codigo, pedido }))
+      .map(([codigo, pedidos]) => ({ codigo, pedidos }))
       .sort((a, b) => porCodigo.compare(a.codigo, b.codigo)),
   };
 }

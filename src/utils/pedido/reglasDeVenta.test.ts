@@ -90,6 +90,9 @@ test('taken tables are not on offer, but for the order that holds them', () => {
     id,
     tipo: 'mesa',
     estado: 'pendiente',
+    estado_pago: 'pendiente',
+    pendiente: 100,
+    de_esta_jornada: true,
     origen: 'tpv',
     cocina_retenida: 0,
     mesa_numero: mesa,
@@ -108,6 +111,6 @@ test('taken tables are not on offer, but for the order that holds them', () => {
   expect(mesasLibres(zonas, abiertos).map(({ mesas }) => mesas)).toEqual([['T1', 'T3']]);
   expect(mesasLibres(zonas, [pedido(1, 'T2')], 1)[0]?.mesas).toContain('T2');
   const { zonas: [terraza] = [], otras } = mesasDeZonas(zonas, abiertos);
-  expect(terraza?.mesas[1]?.pedido?.id).toBe(4);
+  expect(terraza?.mesas[1]?.pedidos.map(({ id }) => id)).toEqual([1, 4]);
   expect(otras.map(({ codigo }) => codigo)).toEqual(['5', '12']);
 });

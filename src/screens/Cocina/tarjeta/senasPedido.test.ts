@@ -35,6 +35,11 @@ test.for<[Partial<PedidoListado>, string]>([
     { origen: 'kiosko', pago_previsto: 'efectivo', cobrado: 1000, pendiente: 1500 },
     'En el local | Kiosko | Cobrado 10,00 € · Faltan 15,00 €',
   ],
+  [
+    { estado: 'entregado', pendiente: 950, de_esta_jornada: true },
+    'En el local | Manual en el local | Sin cobrar 9,50 €',
+  ],
+  [{ estado: 'entregado', pendiente: 950, de_esta_jornada: false }, 'En el local | Manual en el local'],
 ])('the badges of %j', ([datos, leido]) => {
   const textos = senasDe(pedidoDePrueba(datos)).map(({ texto, title }) => texto || title);
   expect(textos.join(' | ').replace(/\s/g, ' ')).toBe(leido);

@@ -21,6 +21,7 @@ import { conPuntos } from '../../../../comun/textos.ts';
 import type { OrigenPedido, PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import type { Insignia } from '../../../components/Insignia.tsx';
 import { minutosDesde } from '../../../utils/fechas.ts';
+import { quedaSinCobrar } from '../../../utils/pedido/mesas.ts';
 import { FACTURA_RECHAZADA, textoAvisoMenu } from '../textosPedido.ts';
 
 const MINUTOS_URGENTE = 35;
@@ -54,6 +55,8 @@ export function senasDe(pedido: PedidoListado): Sena[] {
   const { origen, tipo, aviso_menu, cobrado, pago_previsto, metodo_pago } = pedido;
   const pagado = pedido.estado_pago === 'pagado';
   const porTelefono = origen === 'retell' || (tipo === 'delivery' && origen === 'tpv');
+  // What a driver delivers is charged with the rest of his run.
+  const sinCobrar = tipo !== 'delivery' && quedaSinCobrar(pedido);
   const deCamarero = origen === 'camarero';
   const senas: (Sena | false | null)[] = [
     tipo !== 'delivery' && { tono: 'lugar', texto: lugarDe(pedido) },
@@ -95,7 +98,14 @@ export function senasDe(pedido: PedidoListado): Sena[] {
         texto: pago_previsto === 'efectivo' ? 'Pago en efectivo' : 'Pago con tarjeta',
       },
     pedido.estado === 'en_reparto' && { tono: 'enReparto', icono: Bike, texto: 'En reparto' },
+    sinCobrar && {
+      tono: 'mal',
+      icono: Coins,
+      title: 'Se ha servido y falta cobrarlo',
+      texto: `Sin cobrar ${formatoEuros(pedido.pendiente)}`,
+    },
     !pagado &&
+      !sinCobrar &&
       cobrado > 0 && {
         tono: 'parcial',
         icono: Coins,
