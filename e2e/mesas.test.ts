@@ -1,20 +1,22 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PedidoListado } from '../comun/tipos/pedido.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
-import { amueblarCarta } from '../test/elenco/carta.ts';
+import { amueblarCarta, type Carta } from '../test/elenco/carta.ts';
 import { activarUsuarios, contratar, PIN } from '../test/elenco/personal.ts';
 import { boton, leido } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;
+let carta: Carta;
 
 beforeAll(async () => {
   local = await abrirLocal();
+  carta = amueblarCarta(local.db);
 });
 afterAll(() => local.cerrar());
 
 test('tables and pagers show what is free, keep what is taken, and a free table starts an order', async () => {
-  const items = [{ producto_id: amueblarCarta(local.db).cola.id }];
+  const items = [{ producto_id: carta.cola.id }];
   const ajustes = { mesas_terraza: '3', avisadores_cantidad: '2', app_mostrar_avisador: 'si' };
   for (const [clave, valor] of Object.entries(ajustes)) setConfig(local.db, clave, valor);
   const ana = local.persona('Ana');
@@ -56,10 +58,8 @@ test('tables and pagers show what is free, keep what is taken, and a free table 
 });
 
 test('no bill of a table is out of sight, and two waiters do not open one each unknowingly', async () => {
-  const { db } = local;
-  setConfig(db, 'app_mostrar_avisador', 'no');
-  const [cola] = db.sql.all<{ id: number }>`SELECT id FROM productos WHERE nombre = 'Cola'`;
-  const items = [{ producto_id: cola?.id }];
+  setConfig(local.db, 'app_mostrar_avisador', 'no');
+  const items = [{ producto_id: carta.cola.id }];
   const ana = local.persona('Ana');
   const pagina = await local.abrirVentana({ hasTouch: true });
   const tocar = (name: string | RegExp) => boton(pagina, name).tap();
