@@ -83,9 +83,13 @@ test('a notice that fails is tried five times, then only by hand', async () => {
   expect(await aviso()).toMatchObject({ estado: 'enviado', intentos: MAX_INTENTOS });
 });
 
-test('without a messaging account there is no notice to try again', async () => {
+test('without a messaging account there is no notice to try again, nor one that failed before', async () => {
+  mensajeria.rechazo = { status: 401, cuerpo: '' };
+  const antes = await listo({ cliente: LUIS });
   setConfig(local.db, 'twilio_auth_token', '');
-  expect((await ana.pedido(await listo({ cliente: LUIS }))).notificacion).toBeUndefined();
+  for (const id of [antes, await listo({ cliente: LUIS })]) {
+    expect((await ana.pedido(id)).notificacion).toBeUndefined();
+  }
 });
 
 test('a slow answer brings no second message, and swallows no later notice', async () => {

@@ -1,6 +1,6 @@
 // The message that tells a customer that their order is ready. A change of state only queues it.
 import type { FilaPedido, NotificacionPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
-import type { Base } from '../../db/sqlite.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { getConfig } from '../config/configService.ts';
@@ -19,6 +19,14 @@ export function encolarAviso(db: Base, { id, cliente_id }: FilaPedido): void {
   const canal = getConfig(db, 'notificaciones_canal') === 'whatsapp' ? 'whatsapp' : 'sms';
   db.sql.run`INSERT INTO notificaciones (pedido_id, canal)
     SELECT ${id}, ${canal} FROM clientes WHERE id = ${cliente_id} AND telefono <> ''`;
+}
+
+/** The oldest first. Without an account a failed one is left out: it would only offer to fail again. */
+export function notificacionesDePedidos(db: Base, ids: readonly number[]): NotificacionPedido[] {
+  const avisos = db.sql.all<NotificacionPedido>`SELECT * FROM notificaciones
+    WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`;
+  const enviados = avisos.filter(({ estado }) => estado !== 'error');
+  return enviados.length === avisos.length || hayMensajeria(db) ? avisos : enviados;
 }
 
 /**

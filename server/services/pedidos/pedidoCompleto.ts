@@ -12,7 +12,6 @@ import type {
   ImpresionTicket,
   LineaAnulada,
   LineaPedido,
-  NotificacionPedido,
   PedidoCompleto,
   PedidoListado,
 } from '../../../comun/tipos/pedido.ts';
@@ -27,6 +26,7 @@ import { inicioDeJornada } from '../config/jornadaService.ts';
 import { adjuntarCamareros } from '../personal/camarerosService.ts';
 import { datosDeProductos } from './datosDeProductos.ts';
 import { eventosDePedido } from './historialPedido.ts';
+import { notificacionesDePedidos } from './notificacionesService.ts';
 
 export function getPedidoCompleto(db: Base, id: number): PedidoCompleto | null {
   const fila = db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${id}`;
@@ -54,10 +54,7 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
     db.sql.all<ImpresionTicket>`SELECT * FROM impresiones
       WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`,
   );
-  const notificaciones = ultimas(
-    db.sql.all<NotificacionPedido>`SELECT * FROM notificaciones
-      WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`,
-  );
+  const notificaciones = ultimas(notificacionesDePedidos(db, ids));
   const facturas = facturasDePedidos(db, ids);
   const jornada = inicioDeJornada(db);
   const webs = datosWebDePedidos(db, ids);
