@@ -307,6 +307,15 @@ describe('the own voice', () => {
       ...{ alergias: ['Gluten', 'Apio'], nombre_cliente: 'lola ', tipo: 'recogida', llamada_id: 'r1' },
     };
     expect(await registrar(otraForma)).toEqual({ ...respuesta, aviso: '' });
+    const enPalabras = [
+      { cantidad: 2, producto: 'Hamburguesa', notas: 'sin queso' },
+      { producto: 'COLA' },
+      { producto: 'menu del dia', notas: 'agua, ensalada' },
+    ];
+    expect(await registrar({ ...primera, items: [], pedido: enPalabras })).toEqual({
+      ...respuesta,
+      aviso: '',
+    });
     const pedido = () => ana.pedido(Number(respuesta.pedido_id));
     expect(await pedido()).toMatchObject({ aviso_menu: null, historial: [] });
 

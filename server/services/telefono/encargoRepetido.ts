@@ -12,8 +12,9 @@ import { leerProducto } from '../catalogo/productoCompleto.ts';
 import { registrarUnaVez } from '../pedidos/historialPedido.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { dividirEnPlatos, extraerTexto, type Plato, textoDeDireccion } from '../pedidos/textoDeVoz.ts';
-import { CANAL_DE_LA_VOZ_PROPIA, sinAcentos } from './catalogoDeVoz.ts';
+import { CANAL_DE_LA_VOZ_PROPIA, productosParaEstimar, sinAcentos } from './catalogoDeVoz.ts';
 import { centimosDeVoz } from './importeDeVoz.ts';
+import { convertirPedidoEnItems } from './lineasDeVoz.ts';
 import {
   argumentosDe,
   buscadorPorNombre,
@@ -65,8 +66,11 @@ export function anotarRepeticion(
 function leerEncargo(db: Base, cuerpo: Registro): Encargo {
   const args = argumentosDe(cuerpo);
   const tipo = tipoDicho(args.tipo || args.modalidad);
+  const items = traeItems(args)
+    ? (args.items as unknown[])
+    : convertirPedidoEnItems(db, args.pedido, productosParaEstimar(db, CANAL_DE_LA_VOZ_PROPIA));
   // The menu prices the lines; only what it cannot read costs what the agent says.
-  const importe = traeItems(args) || Array.isArray(args.pedido) ? null : centimosDeVoz(args.precio_total, {});
+  const importe = items ? null : centimosDeVoz(args.precio_total, {});
   return {
     datos: {
       Alergias: listaDeTextos(args.alergias).sort().join(', '),
@@ -78,7 +82,7 @@ function leerEncargo(db: Base, cuerpo: Registro): Encargo {
       Notas: extraerTexto(args.notas),
       Importe: importe === null ? '' : eurosTexto(importe),
     },
-    platos: traeItems(args) ? platosDeItems(db, args.items as unknown[]) : dividirEnPlatos(args.pedido),
+    platos: items ? platosDeItems(db, items) : dividirEnPlatos(args.pedido),
   };
 }
 
