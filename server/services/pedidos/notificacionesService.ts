@@ -15,7 +15,6 @@ const MENSAJE_POR_TIPO: Record<TipoPedido, (local: string) => string> = {
 
 /** The notice waits in its queue: sending it never holds up the kitchen. */
 export function encolarAviso(db: Base, { id, cliente_id }: FilaPedido): void {
-  if (!hayMensajeria(db)) return;
   const canal = getConfig(db, 'notificaciones_canal') === 'whatsapp' ? 'whatsapp' : 'sms';
   db.sql.run`INSERT INTO notificaciones (pedido_id, canal)
     SELECT ${id}, ${canal} FROM clientes WHERE id = ${cliente_id} AND telefono <> ''`;
@@ -56,7 +55,10 @@ async function intentar(db: Base, io: ServidorIo | null, pedidoId: number): Prom
   // The program may have closed meanwhile; the next start tries again.
   if (!db.isOpen) return;
   anotar(db, aviso, error);
-  io?.emit('notificacion:actualizada', { ...getNotificacion(db, pedidoId), pedido_id: pedidoId });
+  io?.emit('notificacion:actualizada', {
+    ...notificacionesDePedidos(db, [pedidoId]).at(-1),
+    pedido_id: pedidoId,
+  });
 }
 
 /** A notice queued while the message was on its way keeps waiting for its own. */
