@@ -302,6 +302,8 @@ export interface DatosWeb {
   devolucion_pendiente: boolean;
   minutos: number | null;
   motivo_rechazo: string | null;
+  /** What the customer wrote about the whole order. */
+  observaciones: string | null;
 }
 
 /** An order as boards and lists carry it. */

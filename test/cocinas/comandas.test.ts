@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import type { TrabajoImpresion } from '../../comun/tipos/puente.ts';
 import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
+import { crearPedidoWeb } from '../../server/services/cartaWeb/pedidosWeb.ts';
 import { intentarImprimirCocinas } from '../../server/services/cocinas/impresionCocinas.ts';
 import { soltarCocinaSiPagado } from '../../server/services/cocinas/soltarCocina.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
@@ -15,6 +16,7 @@ import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
 import { leerPapel } from '../elenco/papel.ts';
 import { emparejar } from '../elenco/terminales.ts';
 import { abrirCentral } from '../terceros/central.ts';
+import { pedidoWeb } from '../terceros/tiendaWeb.ts';
 
 let carta: CartaDeCocinas;
 let salio: () => Promise<string[]>;
@@ -114,6 +116,23 @@ test('a long name, a table and a buzzer fit the paper', async () => {
   expect(papel?.texto).toContain('MESA 4\n');
   expect(papel?.texto).toContain('\n  12  Hamburguesa de ternera\n     madurada con queso');
   expect(Math.max(...(papel?.renglones ?? []).map(({ ancho }) => ancho))).toBeLessThanOrEqual(48);
+});
+
+test('what a web customer remarked stands over the dishes, and nothing where he remarked nothing', async () => {
+  const pedir = (id: number, observaciones?: string) => {
+    const web = { ...pedidoWeb(id, carta.burger.id), ...(observaciones && { observaciones }) };
+    return crearPedidoWeb(local.db, web, 'tienda').pedido as PedidoCompleto;
+  };
+  const pedidos = [pedir(7, 'ALERGIA GRAVE al sésamo.\nLlamar al llegar '), pedir(8)];
+  expect(pedidos.map(({ web }) => web?.observaciones)).toEqual([
+    'ALERGIA GRAVE al sésamo.\nLlamar al llegar',
+    null,
+  ]);
+  for (const { id } of pedidos) await intentarImprimirCocinas(local.db, local.servidor.io, id);
+  expect(await salio()).toEqual([
+    'PLANCHA 2 Hamburguesa (muy fría)',
+    'PLANCHA ALERGIA GRAVE al sésamo. Llamar al llegar 2 Hamburguesa (muy fría)',
+  ]);
 });
 
 test('a printer that is off keeps its ticket for later and holds up no other', async () => {

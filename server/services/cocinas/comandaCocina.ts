@@ -24,6 +24,7 @@ export type PedidoDeComanda = Pick<
   | 'direccion'
   | 'alergias'
   | 'created_at'
+  | 'web'
 > & { cliente?: { nombre: string | null }; items: LineaImpresa[]; items_anulados: LineaImpresa[] };
 
 export interface OpcionesDeComanda {
@@ -41,7 +42,7 @@ export interface OpcionesDeComanda {
 const ANCHO_NORMAL = 46;
 /** Font B at double size. */
 const ANCHO_GRANDE = 30;
-const ANCHO_ALERGIAS = 22;
+const ANCHO_AVISO = 22;
 const SANGRIA = 3;
 const SEPARADOR = '-'.repeat(48);
 const TITULO_RESTO = 'sigue, sigue';
@@ -110,7 +111,7 @@ const esDictada = ({ producto_nombre, notas }: LineaImpresa): boolean =>
   producto_nombre === PRODUCTO_TELEFONO && Boolean(notas);
 
 function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha }: OpcionesDeComanda) {
-  const { avisador, cliente, direccion, alergias, created_at } = pedido;
+  const { avisador, cliente, direccion, alergias, created_at, web } = pedido;
   const local = nombreLocal?.trim().toUpperCase();
   const tipo = tipoPedido(pedido);
   const destino = [cliente?.nombre, direccion].flatMap((dato) => escpos.envolver(dato ?? '', ANCHO_NORMAL));
@@ -123,13 +124,15 @@ function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha 
     renglon(diaYHora(fecha ?? fechaDeUtc(created_at)).join(' ')),
     ...(destino.length ? [renglon(), ...enNegrita(destino)] : []),
     renglon(),
-    ...(alergias.length
-      ? [...grande(...escpos.envolver(`ALERGIA: ${textoAlergias(alergias)}`, ANCHO_ALERGIAS)), renglon()]
-      : []),
+    ...(alergias.length ? aviso(`ALERGIA: ${textoAlergias(alergias)}`) : []),
     ...grande(cocina.nombre.toUpperCase(), ...(titulo ? [titulo] : [])),
     renglon(),
+    ...(web?.observaciones ? aviso(web.observaciones) : []),
   ];
 }
+
+/** As large as the dishes: whoever cooks must not miss it. */
+const aviso = (texto: string): Buffer[] => [...grande(...escpos.envolver(texto, ANCHO_AVISO)), renglon()];
 
 const renglon = (contenido = ''): Buffer => escpos.texto(`${contenido}\n`);
 

@@ -16,6 +16,7 @@ import type {
   PedidoListado,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
+import { leerJson, registroDe, textoSuelto } from '../../utils/json.ts';
 import { adjuntarCobrado } from '../caja/cuentaPedido.ts';
 import { alergiasDePedido, crearAlergenosDeLinea } from '../catalogo/alergenosService.ts';
 import { ingredientesDeProductos } from '../catalogo/ingredientesService.ts';
@@ -155,14 +156,25 @@ export const facturaDePedido = (db: Base, pedidoId: number): FacturaDePedido | u
 
 export function datosWebDePedidos(db: Base, ids: number[]): Map<number, DatosWeb> {
   const filas = db.sql.all<
-    Omit<DatosWeb, 'devolucion_pendiente'> & { pedido_id: number; devolucion: number }
+    Omit<DatosWeb, 'devolucion_pendiente' | 'observaciones'> & {
+      pedido_id: number;
+      devolucion: number;
+      enviado: string | null;
+    }
   >`
-    SELECT pedido_id, codigo, estado_web, devolucion_pendiente AS devolucion, minutos, motivo_rechazo
+    SELECT pedido_id, codigo, estado_web, devolucion_pendiente AS devolucion, minutos, motivo_rechazo,
+      payload_json AS enviado
     FROM pedidos_web WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)}))`;
   return new Map(
-    filas.map(({ pedido_id, devolucion, codigo, estado_web, ...resto }) => [
+    filas.map(({ pedido_id, devolucion, codigo, estado_web, enviado, ...resto }) => [
       pedido_id,
-      { codigo, estado_web, devolucion_pendiente: devolucion === 1, ...resto },
+      {
+        codigo,
+        estado_web,
+        devolucion_pendiente: devolucion === 1,
+        ...resto,
+        observaciones: textoSuelto(registroDe(leerJson(enviado)).observaciones).trim() || null,
+      },
     ]),
   );
 }
