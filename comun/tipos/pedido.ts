@@ -322,7 +322,9 @@ export interface PedidoListado extends Omit<FilaPedido, 'alergias'>, CuentaDePed
   web: DatosWeb | null;
   camarero_nombre: string | null;
   impresiones_cocina: ImpresionCocina[];
-  /** A kitchen ticket that should be on paper is not. */
+  /** Kitchens that have dishes on paper with another note than now, or under other allergies. */
+  notas_sin_imprimir: number[];
+  /** A kitchen ticket that should be on paper is not, or no longer says what is wanted. */
   comanda_sin_imprimir: boolean;
   /** Made in the business day that was running when it was read. */
   de_esta_jornada: boolean;

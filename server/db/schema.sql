@@ -588,6 +588,14 @@ CREATE TABLE IF NOT EXISTS impresiones_cocina (
   UNIQUE (pedido_id, cocina)
 );
 
+-- What each kitchen has read of an order's notes and allergies, from the first change of one on
+CREATE TABLE IF NOT EXISTS notas_en_papel (
+  pedido_id INTEGER NOT NULL REFERENCES pedidos(id) ON DELETE CASCADE,
+  cocina INTEGER NOT NULL,
+  leido_json TEXT NOT NULL,
+  PRIMARY KEY (pedido_id, cocina)
+);
+
 -- Payments: card gateway attempts with every order number given out for them, and parts collected
 CREATE TABLE IF NOT EXISTS pagos (
   id INTEGER PRIMARY KEY AUTOINCREMENT,

@@ -3,7 +3,7 @@ import type { Request, Response } from 'express';
 import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { exigirPermisoDe } from '../middleware/sesionUsuario.ts';
-import { imprimirPendientes } from '../services/cocinas/anadidosCocina.ts';
+import { imprimirAnulaciones, imprimirPendientes } from '../services/cocinas/anadidosCocina.ts';
 import { ponerConsumoPersonal } from '../services/pedidos/consumoPersonal.ts';
 import { invitarLinea, regaloQueCrece } from '../services/pedidos/invitaciones.ts';
 import { rescatarItemAnulado } from '../services/pedidos/lineasAnuladas.ts';
@@ -59,7 +59,11 @@ function imprimirAnadido(
 ): void {
   if (!evento && (origen !== 'camarero' || req.body?.diferir_impresion === true)) return;
   const opciones = evento ? { paraLaBarra: anadidos, titulo: 'AÑADIDO A LA CUENTA' } : undefined;
-  enSegundoPlano('impresion-anadidos', () => imprimirPendientes(baseDe(req), ioDe(req), id, opciones));
+  enSegundoPlano('impresion-anadidos', async () => {
+    await imprimirPendientes(baseDe(req), ioDe(req), id, opciones);
+    // An allergy that came along concerns the dishes of every kitchen, and nobody presses «Listo» here.
+    if (req.body?.alergias) await imprimirAnulaciones(baseDe(req), ioDe(req), id);
+  });
 }
 
 pedidosLineasRouter.post('/:id/extras', (req, res) => {

@@ -1,6 +1,6 @@
 // Chance plays with an order while printers fail, and the cooks go by their paper alone: each has every dish of the
-// bill once, or the order is marked, and its red printer then brings exactly what is missing. A failure prints its
-// seed; SEMILLA=7 plays that one again.
+// bill once, as the customer wants it now, or the order is marked, and its red printer then brings exactly what is
+// missing. A failure prints its seed; SEMILLA=7 plays that one again.
 import { beforeEach, expect, test } from 'vitest';
 import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
@@ -11,8 +11,19 @@ import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
 
 const SEMILLAS = semillas(6, 8, 15, 23, 25, 29);
 const JUGADAS = 40;
+/** They save, and leave the printing to others. */
+const CALLADAS = ['quitar', 'rescatar', 'invitar', 'anotar', 'declarar'];
+/** They bring what is missing, and nothing else. */
+const PONEN_AL_DIA = ['listo', 'faltan', 'reintentar'];
 const IMPRESORAS = ['Horno', 'Plancha'];
-const PLATO = /^\s*(\d+)\s+(?:Pizza|Hamburguesa)/;
+const PLATO = /^\s*(\d+)\s+((?:Pizza|Hamburguesa).*)/;
+/** Notes as staff write them, and as a cook reads them. */
+const NOTAS: Record<string, string> = {
+  Grande: '(Grande)',
+  'sin queso': '- QUESO',
+  'muy hecha': '(muy hecha)',
+};
+const ALERGIAS = [[], ['gluten'], ['kiwi'], ['gluten', 'kiwi']];
 
 let carta: CartaDeCocinas;
 abrirEnCadaPrueba();
@@ -20,11 +31,24 @@ beforeEach(() => {
   carta = montarCocinas(local.db);
 });
 
-/** A kitchen's own dishes are in bold letters. */
-const platosDe = ({ renglones }: { renglones: { texto: string; negrita: boolean }[] }): number =>
-  renglones
-    .filter(({ texto, negrita }) => negrita && !texto.includes('ANULADO'))
-    .reduce((suma, { texto }) => suma + Number(PLATO.exec(texto)?.[1] ?? 0), 0);
+/** One entry for each unit, in an order that does not depend on its line. */
+const porUnidades = (platos: { cantidad: number; plato: string }[]): string[] =>
+  platos.flatMap(({ cantidad, plato }) => Array<string>(cantidad).fill(plato)).sort();
+
+/** A kitchen's own dishes are in bold letters, each with its notes below. */
+function platosDe({ renglones }: { renglones: { texto: string; negrita: boolean }[] }): string[] {
+  const platos: { cantidad: number; plato: string }[] = [];
+  for (const { texto } of renglones.filter(({ negrita }) => negrita)) {
+    const [, cantidad, nombre = ''] = PLATO.exec(texto) ?? [];
+    const ultimo = platos.at(-1);
+    if (cantidad) platos.push({ cantidad: Number(cantidad), plato: nombre });
+    else if (ultimo && /^\s+[(+-]/.test(texto)) ultimo.plato += ` ${texto.trim()}`;
+  }
+  return porUnidades(platos.filter(({ plato }) => !plato.includes('ANULADO')));
+}
+
+const alergiasDe = (texto: string): string[] =>
+  /ALERGIA: (.*?)\n\n/s.exec(texto)?.[1]?.split(/,\s+/).sort() ?? [];
 
 test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', async (semilla) => {
   const azar = azarDe(semilla);
@@ -43,7 +67,8 @@ test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', asy
     ...elegir([{ mesa_numero: '4' }, { evento: 'cumpleanos', evento_nombre: 'Lola' }]),
   });
   const ruta = `/api/pedidos/${id}`;
-  const tienen = new Map(IMPRESORAS.map((impresora) => [impresora, 0]));
+  const tienen = new Map(IMPRESORAS.map((impresora) => [impresora, [] as string[]]));
+  const leyeron = new Map<string, string[]>();
   const vistas = new Map<string, number>();
 
   async function comprobar(que: string, copias: string[]): Promise<void> {
@@ -55,25 +80,40 @@ test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', asy
         papeles.slice(vistas.get(impresora)).reduce((platos, papel) => {
           // These say all there is to do; the others come on top.
           const entero = copias.includes(impresora) || papel.texto.includes('PEDIDO MODIFICADO');
-          return platosDe(papel) + (entero && !papel.texto.includes('AÑADIDO') ? 0 : platos);
+          leyeron.set(impresora, alergiasDe(papel.texto));
+          return [...platosDe(papel), ...(entero && !papel.texto.includes('AÑADIDO') ? [] : platos)].sort();
         }, antes),
       );
       vistas.set(impresora, papeles.length);
     }
-    const { items, comanda_sin_imprimir } = await ana.pedido(id);
+    const { items, alergias, comanda_sin_imprimir } = await ana.pedido(id);
     const enLaCuenta = IMPRESORAS.map((_, i) =>
-      items.reduce((suma, { cocina, cantidad }) => suma + (cocina === i + 1 ? cantidad : 0), 0),
+      porUnidades(
+        items
+          .filter(({ cocina }) => cocina === i + 1)
+          .map(({ cantidad, producto_nombre, notas }) => ({
+            cantidad,
+            plato: [producto_nombre, ...(notas ? [NOTAS[notas]] : [])].join(' '),
+          })),
+      ),
     );
     if (comanda_sin_imprimir && que !== 'al final') return;
-    expect({ que, comanda_sin_imprimir, platos: [...tienen.values()] }).toEqual({
+    const cocinan = IMPRESORAS.filter((_, i) => enLaCuenta[i]?.length);
+    expect({
+      que,
+      comanda_sin_imprimir,
+      platos: [...tienen.values()],
+      alergias: cocinan.map((impresora) => leyeron.get(impresora)),
+    }).toEqual({
       que,
       comanda_sin_imprimir: false,
       platos: enLaCuenta,
+      alergias: cocinan.map(() => alergias.map((una) => una.toUpperCase()).sort()),
     });
   }
 
   const jugadas: Record<string, () => unknown> = {
-    anadir: () => ana.lograr('POST', `${ruta}/anadir`, { items: [linea()] }),
+    anadir: () => ana.lograr('POST', `${ruta}/anadir`, { items: [linea()], alergias: elegir(ALERGIAS) }),
     async quitar() {
       const { items } = await ana.pedido(id);
       if (items.length) await ana.lograr('DELETE', `${ruta}/items/${elegir(items).id}`);
@@ -90,26 +130,38 @@ test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', asy
       const regalo = { tipo: invitacion_tipo ? null : 'invitacion', cantidad: 1 };
       await ana.lograr('POST', `${ruta}/items/${linea_id}/invitacion`, regalo);
     },
+    async anotar() {
+      const { items } = await ana.pedido(id);
+      if (!items.length) return;
+      const cuantas = elegir(['', '/unidad']);
+      const notas = elegir(['', ...Object.keys(NOTAS)]);
+      await ana.lograr('PATCH', `${ruta}/items/${elegir(items).id}${cuantas}`, { notas });
+    },
+    declarar: () => ana.lograr('PUT', `${ruta}/alergias`, { alergias: elegir(ALERGIAS) }),
     listo: () => listo(id),
     apagar: () => imprenta.impresoras(elegir([['Horno'], ['Plancha'], []])),
     encender: () => imprenta.impresoras(IMPRESORAS),
     reintentar: () => reintentarImpresiones(local.db, local.servidor.io, null),
     preparar: () => ana.lograr('PATCH', `${ruta}/estado`, { estado: 'en_preparacion' }),
+    aLaVez: () => Promise.all([...PONEN_AL_DIA, 'anotar', 'declarar'].map((que) => jugadas[que]?.())),
     copia: () => ana.lograr('POST', `${ruta}/reimprimir`, { solo_cocinas: true }),
     faltan: () => ana.lograr('POST', `${ruta}/reimprimir`, { solo_pendientes: true }),
   };
   const jugar = async (que: string, nombre = que) => {
-    const { impresiones_cocina } = await ana.pedido(id);
+    const { impresiones_cocina, comanda_sin_imprimir } = await ana.pedido(id);
+    const antes = imprenta.salidas().length;
     const copias = IMPRESORAS.filter(
       (_, i) => que === 'copia' || impresiones_cocina.some((una) => una.cocina === i + 1 && una.repetida),
     );
     await jugadas[que]?.();
     await comprobar(nombre, copias);
+    const sobra = CALLADAS.includes(que) || (PONEN_AL_DIA.includes(que) && !comanda_sin_imprimir);
+    if (sobra) expect({ que, papeles: imprenta.salidas().length }).toEqual({ que, papeles: antes });
   };
 
   await comprobar('al entrar', []);
   const nombres = Object.keys(jugadas);
-  const frecuentes = ['anadir', 'anadir', 'quitar', 'rescatar', 'listo', 'listo', 'encender'];
+  const frecuentes = ['anadir', 'anadir', 'quitar', 'rescatar', 'anotar', 'listo', 'listo', 'encender'];
   for (let i = 0; i < JUGADAS; i++) await jugar(elegir([...nombres, ...frecuentes]));
   for (const que of ['encender', 'preparar']) await jugar(que);
   await jugar('faltan', 'al final');

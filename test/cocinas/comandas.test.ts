@@ -350,16 +350,21 @@ test('an order that waits prints nothing until someone releases it, and then onc
 });
 
 test('a sale that waits for its payment prints by hand, and the payment tells what changed since', async () => {
-  const { id } = await ana.crearPedido({
+  const { id, items } = await ana.crearPedido({
     cobrar_antes_de_imprimir: true,
     items: [{ producto_id: carta.burger.id }],
   });
   await ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_cocinas: true });
   expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa']);
   await ana.anadir(id, { producto_id: carta.burger.id, cantidad: 2 });
+  await ana.lograr('PATCH', `/api/pedidos/${id}/items/${items[0]?.id}`, { notas: 'sin queso' });
+  expect(await listo(id)).toMatchObject({ lineas: 0 });
 
   local.db.sql.run`UPDATE pedidos SET estado_pago = 'pagado' WHERE id = ${id}`;
   const pagar = () => soltarCocinaSiPagado(local.db, local.servidor.io, id);
   await Promise.all([pagar(), pagar()]);
-  expect(await salio()).toEqual(['PLANCHA AÑADIDO 2 Hamburguesa']);
+  expect(await salio()).toEqual([
+    'PLANCHA AÑADIDO 2 Hamburguesa QUESO',
+    'PLANCHA PEDIDO MODIFICADO 3 Hamburguesa QUESO',
+  ]);
 });

@@ -6,7 +6,7 @@ import { setConfig } from '../../server/services/config/configService.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
 import { opcion } from '../elenco/carta.ts';
 import { type CartaDeCocinas, listo, mirarPapeles, montarCocinas } from '../elenco/cocinas.ts';
-import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
+import { abrirEnCadaPrueba, ana, imprenta, local, reabrir } from '../elenco/escena.ts';
 
 let carta: CartaDeCocinas;
 let salio: () => Promise<string[]>;
@@ -123,6 +123,46 @@ test('the bar reads each addition to an account once, whatever a kitchen still l
   ]);
 });
 
+test('what a customer says once his order is out reaches the kitchens that have those dishes, once', async () => {
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+  const { id, items } = await ana.crearPedido({
+    mesa_numero: '4',
+    items: [{ producto_id: carta.burger.id, cantidad: 2 }, unaPizza('Grande')],
+  });
+  const anotar = (notas: string, cual = '/unidad') =>
+    ana.lograr('PATCH', `/api/pedidos/${id}/items/${items[0]?.id}${cual}`, { notas });
+  const declarar = (...alergias: string[]) => ana.lograr('PUT', `/api/pedidos/${id}/alergias`, { alergias });
+  await salio();
+  await anotar('sin nueces');
+  expect(await marcado(id)).toBe(true);
+  expect(await listo(id)).toEqual({ ok: true, lineas: 0, anuladas: 0 });
+  expect(await salio()).toEqual([
+    'PLANCHA PEDIDO MODIFICADO 1 Hamburguesa 1 Hamburguesa NUECES sigue, sigue 1 Pizza carbonara (Grande)',
+  ]);
+
+  // What is taken back before anybody read it was never said.
+  await declarar('gluten');
+  await anotar('muy hecha', '');
+  await declarar();
+  await anotar('', '');
+  expect(await marcado(id)).toBe(false);
+
+  await declarar('gluten');
+  imprenta.impresoras(['Horno', 'Tickets']);
+  await quitar(id, items[1]?.id);
+  await listo(id);
+  expect(imprenta.salidas('Horno').at(-1)?.texto).toMatch(/ALERGIA: GLUTEN.*PEDIDO MODIFICADO.*ANULADO/s);
+  await salio();
+  await reabrir();
+  await reintentarImpresiones(local.db, local.servidor.io, null);
+  expect(await marcado(id)).toBe(true);
+  imprenta.impresoras(['Horno', 'Plancha']);
+  await Promise.all([imprimirLoQueFalta(id), listo(id)]);
+  expect(await salio()).toEqual(['PLANCHA PEDIDO MODIFICADO 1 Hamburguesa 1 Hamburguesa NUECES']);
+  expect(imprenta.salidas('Plancha').at(-1)?.texto).toContain('ALERGIA: GLUTEN');
+  expect(await marcado(id)).toBe(false);
+});
+
 test('another copy that fails does not keep a void from its kitchen, and comes out later', async () => {
   const { id, items } = await ana.crearPedido({
     mesa_numero: '4',
@@ -182,7 +222,7 @@ test('an allergy declared with an addition joins those of the account before its
     evento: 'cumpleanos',
     evento_nombre: 'Lola',
     alergias: ['huevo'],
-    items: [],
+    items: [unaPizza('Grande')],
   });
   const items = [{ producto_id: carta.burger.id }];
   await ana.lograr('POST', `/api/pedidos/${id}/anadir`, { items, alergias: ['Trigo', 'huevo'] });
@@ -194,6 +234,10 @@ test('an allergy declared with an addition joins those of the account before its
     expect.stringContaining('ALERGIA: HUEVO, GLUTEN'),
     expect.stringContaining('ALERGIA: HUEVO, GLUTEN'),
   ]);
+  // The other kitchen, which got none of it, hears of the allergy all the same.
+  const [, deNuevo, ...masVeces] = imprenta.salidas('Horno');
+  expect(deNuevo?.texto).toMatch(/ALERGIA: HUEVO,\s+GLUTEN.*PEDIDO MODIFICADO/s);
+  expect(masVeces).toEqual([]);
 });
 
 test('a waiter’s ticket that failed stays marked after he closes the order', async () => {

@@ -2,7 +2,7 @@
 // the device that asked; nobody tries again by itself, and the order stays marked until what is missing is printed.
 import { BARRA, type Cocina, type ErrorDeImpresion, type IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import { type Base, lista, transaccion } from '../../db/sqlite.ts';
+import { type Base, lista } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
@@ -101,7 +101,7 @@ async function imprimirAnadidos(
   }: { deCocina: Map<IdCocina, LineaAnadida[]>; cocinas: Cocina[]; recientes: LineaAnadida[] },
   { titulo = 'AÑADIDO', conComandas = true }: OpcionesDeAnadido,
 ): Promise<ErrorDeImpresion[]> {
-  const conLineas = (items: LineaAnadida[]): PedidoDeComanda => ({ ...pedido, items, items_anulados: [] });
+  const conLineas = (items: LineaAnadida[]) => ({ ...pedido, items, items_anulados: [] });
   const opciones = { titulo, fecha: new Date() };
   // A kitchen that still lacks the order itself gets it whole, with these lines in it.
   const sinPedido: IdCocina[] = [];
@@ -119,8 +119,10 @@ async function imprimirAnadidos(
           const ajenas = recientes.filter(
             (linea) => linea.cocina !== cocina.id && !suyas.some(({ id }) => id === linea.id),
           );
-          await imprimirEnCocina(db, io, cocina, conLineas([...suyas, ...ajenas]), opciones);
-          anotarAnadidas(db, pedido.id, cocina, suyas);
+          await imprimirEnCocina(db, io, cocina, conLineas([...suyas, ...ajenas]), {
+            ...opciones,
+            anotar: () => anotarAnadidas(db, pedido.id, cocina, suyas),
+          });
         }),
       ),
     ),
@@ -147,14 +149,12 @@ function lasQueQuedan(db: Base, pedidoId: number, lineas: LineaAnadida[]): Linea
 /** A kitchen that has nothing else to get of the order has had its ticket with this one. */
 function anotarAnadidas(db: Base, pedidoId: number, cocina: Cocina, lineas: LineaAnadida[]): void {
   const conComanda = yaImpresa(db, pedidoId, cocina.id);
-  transaccion(db, () => {
-    for (const linea of lineas) {
-      const { cantidad } = linea;
-      anotarUnidades(db, linea, { impresas: cantidad, adelantadas: conComanda ? 0 : cantidad });
-    }
-    const pedido = getPedidoCompleto(db, pedidoId);
-    if (pedido && !conComanda && !faltaComanda(pedido, cocina.id)) anotarComanda(db, cocina, pedido);
-  });
+  for (const linea of lineas) {
+    const { cantidad } = linea;
+    anotarUnidades(db, linea, { impresas: cantidad, adelantadas: conComanda ? 0 : cantidad });
+  }
+  const pedido = getPedidoCompleto(db, pedidoId);
+  if (pedido && !conComanda && !faltaComanda(pedido, cocina.id)) anotarComanda(db, cocina, pedido);
 }
 
 /** By hand: to each kitchen what it lacks, and nothing that it has. */
@@ -189,12 +189,14 @@ async function imprimirEnBarra(
   });
 }
 
-/** Corrects, in the kitchens that have them on paper, what was voided since. */
+/** Corrects, in the kitchens that have them on paper, dishes that were voided since, or got other notes or allergies. */
 export const imprimirAnulaciones = (db: Base, io: ServidorIo, pedidoId: number): Promise<Impreso> =>
   trasElAnterior(db, pedidoId, async () => {
     const pedido = getPedidoCompleto(db, pedidoId);
     const nuevas = new Set(pedido?.items_anulados.flatMap(({ id, impreso }) => (impreso ? [] : id)));
-    if (!pedido || !seCocina(pedido) || !nuevas.size) return { errores: [], lineas: 0 };
+    if (!pedido || !seCocina(pedido) || !(nuevas.size || pedido.notas_sin_imprimir.length)) {
+      return { errores: [], lineas: 0 };
+    }
     const deAlguna = new Set<number>();
     const errores = await Promise.all(
       cocinasConImpresora(db, [...COCINAS]).map((cocina) =>
@@ -202,12 +204,16 @@ export const imprimirAnulaciones = (db: Base, io: ServidorIo, pedidoId: number):
           enTurno(db, pedidoId, cocina.id, async () => {
             const ahora = getPedidoCompleto(db, pedidoId);
             const suyas = ahora ? anuladasEnPapel(ahora, cocina.id).filter(({ id }) => nuevas.has(id)) : [];
-            if (!ahora || !suyas.length) return;
+            if (!ahora || !(suyas.length || ahora.notas_sin_imprimir.includes(cocina.id))) return;
             for (const { id } of suyas) deAlguna.add(id);
             const loQueTiene = conUnidades(ahora, cocina.id, (linea) => enPapel(ahora, cocina.id, linea));
-            const opciones = { titulo: 'PEDIDO MODIFICADO', conAnulados: true };
-            await imprimirEnCocina(db, io, cocina, loQueTiene, opciones);
-            for (const anulada of suyas) anotarAnulada(db, anulada, { avisada: true });
+            await imprimirEnCocina(db, io, cocina, loQueTiene, {
+              titulo: 'PEDIDO MODIFICADO',
+              conAnulados: true,
+              anotar() {
+                for (const anulada of suyas) anotarAnulada(db, anulada, { avisada: true });
+              },
+            });
           }),
         ),
       ),

@@ -8,7 +8,7 @@ import type {
   IdCocina,
 } from '../../../comun/tipos/cocina.ts';
 import type { ImpresionCocina, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import type { Base } from '../../db/sqlite.ts';
+import { type Base, transaccion } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
@@ -19,6 +19,7 @@ import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import { exigirCocina, getCocinas } from './cocinasService.ts';
 import { construirComandaCocina, type OpcionesDeComanda, type PedidoDeComanda } from './comandaCocina.ts';
+import { anotarNotas, type PapelConNotas } from './notasEnPapel.ts';
 import { anotarComanda, conUnidades, enPapel, faltaComanda } from './papelDeCocinas.ts';
 
 interface OpcionesDeImpresion {
@@ -104,9 +105,12 @@ async function intentar(
   // A copy that was asked for by hand and failed is tried again as what it was.
   const entera = forzar || pedido.impresiones_cocina.some((una) => una.cocina === id && una.repetida);
   try {
-    await imprimirEnCocina(db, io, cocina, entera ? pedido : loQueFalta, { conAnulados: entera }, copias);
-    // This ticket told everything: the units added until then need none of their own.
-    anotarComanda(db, cocina, pedido, { conAnulados: entera });
+    await imprimirEnCocina(db, io, cocina, entera ? pedido : loQueFalta, {
+      conAnulados: entera,
+      copias,
+      // This ticket told everything: the units added until then need none of their own.
+      anotar: () => anotarComanda(db, cocina, pedido, { conAnulados: entera }),
+    });
     return [];
   } catch (causa) {
     const error = (causa as Error).message;
@@ -128,18 +132,26 @@ export const yaImpresa = (db: Base, pedidoId: number, cocina: IdCocina): boolean
 export const debeComanda = (db: Base, pedidoId: number, cocina: IdCocina): boolean =>
   (estadoDeFila(db, pedidoId, cocina) ?? 'enviado') !== 'enviado';
 
-/** Fails with the printer's failure. */
+/** Fails with the printer's failure. `anotar` writes down what the kitchen has with this paper. */
 export async function imprimirEnCocina(
   db: Base,
   io: ServidorIo,
   cocina: Cocina,
-  pedido: PedidoDeComanda,
-  opciones: Omit<OpcionesDeComanda, 'cocina' | 'nombreLocal'>,
-  copias = 1,
+  pedido: PedidoDeComanda & PapelConNotas,
+  {
+    anotar,
+    copias = 1,
+    ...opciones
+  }: Omit<OpcionesDeComanda, 'cocina' | 'nombreLocal'> & { anotar: () => void; copias?: number },
 ): Promise<void> {
   const destino = crearDestino(db, io, cocina.equipo);
   const comanda = construirComandaCocina(pedido, { ...opciones, cocina, nombreLocal: nombreLocal(db) });
   await imprimirEn(destino, cocina.impresora, comanda, copias);
+  transaccion(db, () => {
+    // Only a paper with the voided lines tells the whole order again.
+    anotarNotas(db, cocina.id, pedido, { entero: opciones.conAnulados === true });
+    anotar();
+  });
 }
 
 /** How it went in each kitchen that the order concerns. */

@@ -10,17 +10,23 @@ import type {
   TipoPedido,
 } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { getPolitica, type PoliticaImpresion } from '../impresion/politicaImpresion.ts';
-import { COCINAS, getCocinas } from './cocinasService.ts';
+import { COCINAS } from './cocinasService.ts';
 import type { LineaImpresa } from './comandaCocina.ts';
-import { cocinasParaDetallar, esInterna, restoDeComanda, seDetallaEn, sinCocinaConAjustes } from './sigue.ts';
+import {
+  cocinasParaDetallar,
+  esInterna,
+  type LineaDeComanda,
+  restoDeComanda,
+  seDetallaEn,
+  sinCocinaConAjustes,
+} from './sigue.ts';
 
-type EnCocinas = Pick<
+export type EnCocinas = Pick<
   PedidoListado,
   'tipo' | 'items' | 'items_anulados' | 'cocinas' | 'impresiones_cocina' | 'cocina_retenida' | 'estado'
 >;
 
-const impresionEn = ({ impresiones_cocina }: Pick<EnCocinas, 'impresiones_cocina'>, id: IdCocina) =>
+export const impresionEn = ({ impresiones_cocina }: Pick<EnCocinas, 'impresiones_cocina'>, id: IdCocina) =>
   impresiones_cocina.find(({ cocina }) => cocina === id);
 
 /** Units of a line, or of a voided one, that the kitchen has. */
@@ -168,32 +174,10 @@ export function repartir(lineas: LineaAnadida[], tipo: TipoPedido): Map<IdCocina
   );
 }
 
+/** The kitchen is told of what becomes of the line: a drink that only rides along on its ticket stays at the bar. */
+export const leToca = (linea: LineaDeComanda, id: IdCocina): boolean =>
+  (linea.cocina === id && !linea.cocina_prestada) || seDetallaEn(linea, id);
+
 /** The voided lines that the kitchen got on paper. */
 export const anuladasEnPapel = (pedido: EnCocinas, id: IdCocina): LineaAnulada[] =>
-  pedido.items_anulados.filter(
-    (linea) => (linea.cocina === id || seDetallaEn(linea, id)) && enPapel(pedido, id, linea) > 0,
-  );
-
-/** Marks the orders of which a kitchen lacks some paper. Settings are read once for the whole list. */
-export function marcarSinImprimir(
-  db: Base,
-  pedidos: (EnCocinas & Pick<PedidoListado, 'comanda_sin_imprimir'>)[],
-): void {
-  const conImpresora = getCocinas(db).filter(({ impresora }) => impresora);
-  const politicas = new Map<TipoPedido, PoliticaImpresion>();
-  const politicaDe = (tipo: TipoPedido) => politicas.getOrInsertComputed(tipo, () => getPolitica(db, tipo));
-  for (const pedido of pedidos) {
-    if (pedido.cocina_retenida || pedido.estado === 'cancelado') continue;
-    const anadidas = loAnadido(pedido);
-    const porAnadir = anadidas.length ? repartir(anadidas, pedido.tipo) : undefined;
-    pedido.comanda_sin_imprimir = conImpresora.some(
-      ({ id }: Cocina) =>
-        porAnadir?.has(id) ||
-        anuladasEnPapel(pedido, id).some(({ impreso }) => !impreso) ||
-        // Of a finished order only a ticket that failed is still owed.
-        (faltaComanda(pedido, id) &&
-          (impresionEn(pedido, id)?.estado === 'error' ||
-            (pedido.estado !== 'entregado' && politicaDe(pedido.tipo).cocinasCuando[id] !== 'no'))),
-    );
-  }
-}
+  pedido.items_anulados.filter((linea) => leToca(linea, id) && enPapel(pedido, id, linea) > 0);

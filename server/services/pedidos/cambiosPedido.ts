@@ -6,6 +6,7 @@ import { numeroDe, sinValor, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { alergiasDePedido, alergiasParaGuardar } from '../catalogo/alergenosService.ts';
+import { recordarNotas } from '../cocinas/notasEnPapel.ts';
 import { normalizarMesa } from '../config/mesasService.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
 import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
@@ -13,6 +14,7 @@ import { cambiarPedido } from './cambiarPedido.ts';
 import { aplicarCargosAutomaticos } from './cargosAutomaticos.ts';
 import { upsertCliente } from './clientesDePedido.ts';
 import { guardarPagaCon } from './pagaCon.ts';
+import { getPedidoCompleto } from './pedidoCompleto.ts';
 
 const MAX_PROPINA = 100_000;
 
@@ -103,6 +105,7 @@ export function sumarAlergias(db: Base, pedido: FilaPedido, nuevas: unknown): vo
 }
 
 function guardarAlergias(db: Base, pedidoId: number, alergias: unknown): void {
+  recordarNotas(db, getPedidoCompleto(db, pedidoId));
   db.sql.run`UPDATE pedidos SET alergias = ${alergiasParaGuardar(alergias)}, updated_at = datetime('now')
     WHERE id = ${pedidoId}`;
 }

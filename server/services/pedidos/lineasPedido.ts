@@ -7,6 +7,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { conDevolucionesAlDia } from '../caja/devoluciones.ts';
 import { exigirDisponiblesEnCanal } from '../catalogo/canalesService.ts';
+import { recordarNotas } from '../cocinas/notasEnPapel.ts';
 import { corregirRebajada } from '../facturacion/cuentaReabierta.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { exigirSinFacturaFuera } from '../verifactu/facturadoFuera.ts';
@@ -179,7 +180,7 @@ export function actualizarNotasItem(
   notas: unknown,
 ): PedidoCompleto {
   const nota = textoRecortado(notas, 'notas');
-  return cambiarLinea(db, pedidoId, itemId, ({ id }) => ponerNota(db, id, nota));
+  return cambiarLinea(db, pedidoId, itemId, (linea) => ponerNota(db, linea, nota));
 }
 
 /** A note for one unit of several: that unit leaves for a line of its own, or for its equal. */
@@ -191,17 +192,19 @@ export function actualizarNotaUnidad(
 ): PedidoCompleto {
   const nota = textoRecortado(notas, 'notas');
   return cambiarLinea(db, pedidoId, itemId, (linea) => {
-    if (linea.cantidad === 1) return ponerNota(db, linea.id, nota);
+    if (linea.cantidad === 1) return ponerNota(db, linea, nota);
     exigirSinCobros(db, linea.pedido_id, 'separar unidades de una línea');
     if (nota === (linea.notas || null)) return;
+    recordarNotas(db, getPedidoCompleto(db, linea.pedido_id));
     const unidad = { ...separarUnidades(db, linea, 1), notas: nota };
     if (!sumarAIgual(db, linea.pedido_id, unidad)) insertarLinea(db, linea.pedido_id, unidad);
   });
 }
 
-const ponerNota = (db: Base, itemId: number, nota: string | null): void => {
-  db.sql.run`UPDATE items_pedido SET notas = ${nota} WHERE id = ${itemId}`;
-};
+function ponerNota(db: Base, { id, pedido_id }: FilaLinea, nota: string | null): void {
+  recordarNotas(db, getPedidoCompleto(db, pedido_id));
+  db.sql.run`UPDATE items_pedido SET notas = ${nota} WHERE id = ${id}`;
+}
 
 function cambiarLinea(
   db: Base,

@@ -22,7 +22,7 @@ import { alergiasDePedido, crearAlergenosDeLinea } from '../catalogo/alergenosSe
 import { ingredientesDeProductos } from '../catalogo/ingredientesService.ts';
 import { crearPartesDePasos } from '../catalogo/partesDePasos.ts';
 import { adjuntarCocinas } from '../cocinas/cocinasDePedido.ts';
-import { marcarSinImprimir } from '../cocinas/papelDeCocinas.ts';
+import { marcarSinImprimir } from '../cocinas/sinImprimir.ts';
 import { inicioDeJornada } from '../config/jornadaService.ts';
 import { adjuntarCamareros } from '../personal/camarerosService.ts';
 import { datosDeProductos } from './datosDeProductos.ts';
@@ -105,6 +105,7 @@ export function completarPedidos(db: Base, filas: FilaPedido[]): PedidoListado[]
         ...impresa,
         ...(repetida ? { repetida: true as const } : {}),
       })),
+      notas_sin_imprimir: [] as number[],
       comanda_sin_imprimir: false,
       de_esta_jornada: fila.created_at >= jornada,
     };
