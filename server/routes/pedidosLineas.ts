@@ -1,5 +1,6 @@
 // What changes in the lines of an order that exists.
 import type { Request, Response } from 'express';
+import { normalizarAlergias } from '../../comun/alergenos.ts';
 import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { exigirPermisoDe } from '../middleware/sesionUsuario.ts';
@@ -62,7 +63,7 @@ function imprimirAnadido(
   enSegundoPlano('impresion-anadidos', async () => {
     await imprimirPendientes(baseDe(req), ioDe(req), id, opciones);
     // An allergy that came along concerns the dishes of every kitchen, and nobody presses «Listo» here.
-    if (req.body?.alergias) await imprimirAnulaciones(baseDe(req), ioDe(req), id);
+    if (normalizarAlergias(req.body?.alergias).length) await imprimirAnulaciones(baseDe(req), ioDe(req), id);
   });
 }
 
