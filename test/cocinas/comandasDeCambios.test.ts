@@ -1,7 +1,8 @@
 // Every dish on the bill reaches its kitchen once, and is called off there when it is taken off the bill.
 import { beforeEach, expect, test } from 'vitest';
-import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
+import type { EstadoPedido, PedidoCompleto, TipoPedido } from '../../comun/tipos/pedido.ts';
 import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
+import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
 import { opcion } from '../elenco/carta.ts';
@@ -162,6 +163,30 @@ test('what a customer says once his order is out reaches the kitchens that have 
   expect(imprenta.salidas('Plancha').at(-1)?.texto).toContain('ALERGIA: GLUTEN');
   expect(await marcado(id)).toBe(false);
 });
+
+test.each<[TipoPedido, EstadoPedido, EstadoPedido]>([
+  ['mesa', 'listo', 'pendiente'],
+  ['mesa', 'entregado', 'pendiente'],
+  ['recogida', 'listo', 'pendiente'],
+  ['delivery', 'listo', 'pendiente'],
+  ['delivery', 'entregado', 'entregado'],
+])(
+  'what a kitchen without printer gets for a %s order that is %s leaves it %s',
+  async (tipo, estado, queda) => {
+    guardarCocina(local.db, 1, { impresora: '' });
+    const { id } = await ana.crearPedido({ tipo, direccion: 'Mayor 3', items: [unaPizza('Grande')] });
+    const acabar = () => ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado });
+    await acabar();
+    expect(await ana.anadir(id, { producto_id: carta.burger.id })).toMatchObject({ estado });
+    const { items, ...conOtra } = await ana.anadir(id, unaPizza('Grande'));
+    expect(conOtra.estado).toBe(queda);
+    await acabar();
+    const unaMas = { cantidad: 3 };
+    expect(await ana.lograr('PATCH', `/api/pedidos/${id}/items/${items[0]?.id}`, unaMas)).toMatchObject({
+      estado: queda,
+    });
+  },
+);
 
 test('another copy that fails does not keep a void from its kitchen, and comes out later', async () => {
   const { id, items } = await ana.crearPedido({

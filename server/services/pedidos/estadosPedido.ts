@@ -11,12 +11,14 @@ import { tieneCobros } from '../caja/cuentaPedido.ts';
 import { reponerEfectivo, retirarEfectivo } from '../caja/devoluciones.ts';
 import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
+import { getCocinas } from '../cocinas/cocinasService.ts';
 import { apuntarAlPreparar } from '../impresion/momentosImpresion.ts';
 import { apuntarEfectivoEnCaja, apuntarVuelta, sincronizarRepartidor } from '../reparto/liberarRepartidor.ts';
 import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
 import { reactivarPedido, registrarPedidos } from './anulacionesService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
 import { encolarAviso } from './notificacionesService.ts';
+import { getPedidoCompleto } from './pedidoCompleto.ts';
 
 export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): PedidoCompleto {
   const nuevo = ESTADOS.find((conocido) => conocido === estado);
@@ -43,6 +45,21 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
     if (nuevo === 'en_preparacion') apuntarAlPreparar(db, id);
     if (nuevo === 'listo') encolarAviso(db, pedido);
   });
+}
+
+/**
+ * Units that were added to these lines have to be cooked. A kitchen with a printer gets them on paper; one without
+ * looks at the orders to be prepared, so a finished one joins them again. What has left the house does not come back.
+ */
+export function volverACocina(db: Base, pedidoId: number, lineas: readonly number[]): void {
+  const { estado, tipo, items } = getPedidoCompleto(db, pedidoId) as PedidoCompleto;
+  if (estado !== 'listo' && !(estado === 'entregado' && tipo !== 'delivery')) return;
+  const conImpresora = new Set<number | null>([
+    null,
+    ...getCocinas(db).flatMap(({ id, impresora }) => (impresora ? id : [])),
+  ]);
+  const faltaVerla = items.some(({ id, cocina }) => lineas.includes(id) && !conImpresora.has(cocina));
+  if (faltaVerla) actualizarEstado(db, pedidoId, 'pendiente');
 }
 
 const esDeCocina = (estado: EstadoPedido): boolean => ESTADOS_PRE_SALIDA.includes(estado);

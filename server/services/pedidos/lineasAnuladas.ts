@@ -8,6 +8,7 @@ import { usuarioActual } from '../personal/usuarioContexto.ts';
 import { marcarRescatada, registrarLinea } from './anulacionesService.ts';
 import { cambiarPedido, exigirSinPagar } from './cambiarPedido.ts';
 import { precioDeCarta, recalcularTotal } from './consumoPersonal.ts';
+import { volverACocina } from './estadosPedido.ts';
 import { insertarLinea } from './lineaNueva.ts';
 import { moverStockDeLinea } from './stockDePedido.ts';
 
@@ -51,10 +52,11 @@ export function rescatarItemAnulado(db: Base, pedidoId: number, anuladoId: numbe
     const { cantidad, impreso } = anulada;
     // A kitchen that was told to drop it has to be asked again; any other one for what it never had.
     const pendiente_cocina = impreso ? cantidad : anulada.pendiente_cocina;
-    insertarLinea(db, id, { ...anulada, pendiente_cocina });
+    const linea = insertarLinea(db, id, { ...anulada, pendiente_cocina });
     moverStockDeLinea(db, anulada, -cantidad);
     db.sql.run`DELETE FROM items_anulados WHERE id = ${anulada.id}`;
     marcarRescatada(db, anulada.id);
     recalcularTotal(db, id);
+    if (pendiente_cocina) volverACocina(db, id, [linea]);
   });
 }

@@ -16,6 +16,7 @@ import { cambiarPedido, exigirPedido, exigirSinPagar, pedidoAbierto } from './ca
 import { sumarAlergias } from './cambiosPedido.ts';
 import { recalcularTotal } from './consumoPersonal.ts';
 import { insertarCosteExtra, normalizarExtras } from './costesExtra.ts';
+import { volverACocina } from './estadosPedido.ts';
 import {
   insertarLinea,
   type LineaPedida,
@@ -89,6 +90,11 @@ function anadir(
     for (const linea of lineas) anadidos.push(anadirLinea(db, id, linea ?? {}, canal));
     for (const coste of costes) insertarCosteExtra(db, id, coste);
     recalcularTotal(db, id);
+    volverACocina(
+      db,
+      id,
+      anadidos.map(({ linea_id }) => linea_id),
+    );
   });
   return { pedido, anadidos };
 }
@@ -135,6 +141,7 @@ export function actualizarCantidadItem(
     if (!cambio) return;
     exigirSinPagar(db, exigirPedido(db, linea.pedido_id), 'añadir productos');
     ponerCantidad(db, linea, nueva);
+    volverACocina(db, linea.pedido_id, [linea.id]);
   });
 }
 
