@@ -3,6 +3,7 @@ import type { MetodoPago } from '../../comun/tipos/pedido.ts';
 import type { Base } from '../db/sqlite.ts';
 import { trasCobrar } from '../services/caja/cobrarPedido.ts';
 import { intentarImprimirCocinas } from '../services/cocinas/impresionCocinas.ts';
+import { jornadaDe, limitesJornada } from '../services/config/jornadaService.ts';
 import { intentarImprimir } from '../services/impresion/impresionService.ts';
 import type { ServidorIo } from '../utils/io.ts';
 import { porTurnos } from '../utils/porTurnos.ts';
@@ -31,7 +32,10 @@ interface FilaPorReintentar {
   impresora: string;
 }
 
-/** One pass over what is owed, but for cancelled orders. Each printer works off its own tickets. */
+/**
+ * One pass over what is owed, but for cancelled orders and for what was served on an earlier business day. Each
+ * printer works off its own tickets.
+ */
 export async function reintentarImpresiones(
   db: Base,
   io: ServidorIo,
@@ -39,6 +43,7 @@ export async function reintentarImpresiones(
   ocupadas = new Set<string>(),
 ): Promise<void> {
   soltarCobrados(db, io, port);
+  const { inicio: hoy } = limitesJornada(db, jornadaDe(db));
   const filas = db.sql.all<FilaPorReintentar>`
     SELECT pedido_id, cocina, impresora FROM (
       SELECT pedido_id, NULL AS cocina, estado, intentos,
@@ -46,7 +51,8 @@ export async function reintentarImpresiones(
       UNION ALL
       SELECT pedido_id, cocina, estado, intentos, 'cocina ' || cocina FROM impresiones_cocina
     ) WHERE estado IN ('pendiente', 'error') AND intentos < ${MAX_INTENTOS}
-      AND (SELECT estado FROM pedidos WHERE id = pedido_id) <> 'cancelado'`;
+      AND (SELECT estado <> 'cancelado' AND (estado <> 'entregado' OR created_at >= ${hoy})
+        FROM pedidos WHERE id = pedido_id)`;
   const porImpresora = Map.groupBy(filas, ({ impresora }) => impresora);
   await Promise.all(
     [...porImpresora].map(async ([impresora, suyas]) => {

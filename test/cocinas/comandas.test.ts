@@ -187,6 +187,31 @@ test('what was saved when the PC stopped comes out afterwards, once', async () =
   expect(await salio()).toEqual([]);
 });
 
+test('yesterday’s ticket of an order that was served comes out only for whoever asks for it', async () => {
+  imprenta.impresoras([]);
+  const pedir = async (estado: string, creado: string) => {
+    const { id } = await ana.crearPedido({
+      items: [{ producto_id: carta.burger.id, notas: `${estado} ${creado}` }],
+    });
+    await local.todoHecho();
+    local.db.sql
+      .run`UPDATE pedidos SET estado = ${estado}, created_at = datetime('now', ${creado}) WHERE id = ${id}`;
+    return id;
+  };
+  const servido = await pedir('entregado', '-1 day');
+  await pedir('pendiente', '-1 day');
+  await pedir('entregado', '-0 day');
+  imprenta.impresoras(['Plancha']);
+  await reintentarImpresiones(local.db, local.servidor.io, null);
+  expect(await salio()).toEqual([
+    'PLANCHA 1 Hamburguesa (entregado 0 day)',
+    'PLANCHA 1 Hamburguesa (pendiente 1 day)',
+  ]);
+  expect((await ana.pedido(servido)).comanda_sin_imprimir).toBe(true);
+  await ana.lograr('POST', `/api/pedidos/${servido}/reimprimir`, { solo_pendientes: true });
+  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa (entregado 1 day)']);
+});
+
 test('a terminal that takes its time holds up neither the other kitchen nor prints twice', async () => {
   const { db, servidor } = local;
   const barra = await emparejar(local, await abrirCentral(local), 'Barra');
