@@ -4,7 +4,7 @@ import { PALABRA_DE_CONFIRMACION } from '../../comun/tipos/pedido.ts';
 import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
-import { imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
+import { imprimirAlMover, imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
 import { avisadoresEnUso, cantidadAvisadores } from '../services/pedidos/avisadoresService.ts';
 import { borrarTodosLosPedidos, contarPedidos } from '../services/pedidos/borrarPedidos.ts';
 import {
@@ -138,7 +138,9 @@ pedidosRouter.patch('/:id/estado', (req, res) => {
 });
 
 pedidosRouter.post('/:id/mover-a-delivery', (req, res) => {
-  responderPedido(req, res, moverADelivery(baseDe(req), idDe(req), req.body ?? {}));
+  const [db, id] = [baseDe(req), idDe(req)];
+  responderPedido(req, res, moverADelivery(db, id, req.body ?? {}));
+  enSegundoPlano('impresion', () => imprimirAlMover(db, ioDe(req), id, puertoDe(req)));
 });
 
 pedidosRouter.post('/:id/liberar-mesa', (req, res) => {

@@ -212,6 +212,20 @@ test('yesterday’s ticket of an order that was served comes out only for whoeve
   expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa (entregado 1 day)']);
 });
 
+test('a table order that becomes a delivery prints when deliveries do, and once', async () => {
+  guardar(local.db, 'mesa', { cocina1_cuando: 'preparar', cocina2_cuando: 'preparar' });
+  guardar(local.db, 'delivery', { cocina1_cuando: 'preparar' });
+  const { id } = await ana.crearPedido({
+    mesa_numero: '4',
+    items: [{ producto_id: carta.burger.id }, unaPizza()],
+  });
+  expect(await salio()).toEqual([]);
+  await ana.lograr('POST', `/api/pedidos/${id}/mover-a-delivery`, { direccion: 'Mayor 3', nombre: 'Luis' });
+  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa sigue, sigue 1 Pizza carbonara (Grande)']);
+  await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado: 'en_preparacion' });
+  expect(await salio()).toEqual(['PIZZAS 1 Pizza carbonara (Grande) sigue, sigue 1 Hamburguesa']);
+});
+
 test('a terminal that takes its time holds up neither the other kitchen nor prints twice', async () => {
   const { db, servidor } = local;
   const barra = await emparejar(local, await abrirCentral(local), 'Barra');

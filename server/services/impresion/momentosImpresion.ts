@@ -8,6 +8,7 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { ESTADOS_PRE_SALIDA } from '../../../comun/tipos/reparto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
+import { COCINAS } from '../cocinas/cocinasService.ts';
 import { anunciarErrores, apuntarComandas, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
 import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
@@ -71,6 +72,16 @@ export function comandaPorLlegar(
     (cuando === 'reparto' && ESTADOS_PRE_SALIDA.includes(estado) && !(ya & YA_AL_REPARTO))
   );
 }
+
+/** A table order that goes on as a delivery may have been past the moments at which deliveries print. */
+export const apuntarAlMover = (db: Base, pedidoId: number): void =>
+  apuntar(db, pedidoId, (pedido, { cocinasCuando }) => ({
+    ticket: false,
+    cocinas: COCINAS.filter((id) => cocinasCuando[id] !== 'manual' && !comandaPorLlegar(db, pedido, id)),
+  }));
+
+export const imprimirAlMover = (db: Base, io: ServidorIo, pedidoId: number, port: Puerto): Promise<void> =>
+  imprimirApuntado(db, io, pedidoId, port, 'el pedido al pasarlo a domicilio');
 
 /** An order that waited is released, as a rule by its payment, and prints everything whatever its moments. */
 export const apuntarAlCobrar = (db: Base, pedidoId: number): void =>

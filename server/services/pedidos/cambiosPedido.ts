@@ -8,6 +8,7 @@ import { exigirSinCobros } from '../caja/cuentaPedido.ts';
 import { alergiasDePedido, alergiasParaGuardar } from '../catalogo/alergenosService.ts';
 import { recordarNotas } from '../cocinas/notasEnPapel.ts';
 import { normalizarMesa } from '../config/mesasService.ts';
+import { apuntarAlMover } from '../impresion/momentosImpresion.ts';
 import { camareroParaPedido } from '../personal/camarerosService.ts';
 import { exigirAvisadorLibre, normalizarAvisador } from './avisadoresService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
@@ -44,6 +45,7 @@ export function moverADelivery(db: Base, pedidoId: number, datos: DatosDeEntrega
     // What was paid is what it costs.
     if (pedido.estado_pago !== 'pagado') aplicarCargosAutomaticos(db, id, 'delivery');
     if (!sinValor(datos.paga_con)) guardarPagaCon(db, id, datos.paga_con);
+    apuntarAlMover(db, id);
   });
 }
 
