@@ -216,7 +216,12 @@ test('«Listo» pressed while a note is being typed saves it before the kitchen 
   lenta.resolve();
   await dialogo().waitFor({ state: 'detached' });
   await local.todoHecho();
-  expect(imprenta.salidas('Plancha').map(({ texto }) => /muy hecha/i.test(texto))).toEqual([false, true]);
+  // One paper for the dish that was added, and one for those that the kitchen had.
+  expect(imprenta.salidas('Plancha').map(({ texto }) => /muy hecha/i.test(texto))).toEqual([
+    false,
+    true,
+    true,
+  ]);
 });
 
 test('the touch that leaves a note being typed does what it was aimed at, too', async () => {
