@@ -1,5 +1,6 @@
 // The start-up card of an enrolled principal.
 import { expect, onTestFinished, test } from 'vitest';
+import { setConfig } from '../server/services/config/configService.ts';
 import { crearRelojDePrueba } from '../test/elenco/reloj.ts';
 import { abrirRestaurante } from '../test/elenco/restaurante.ts';
 import { abrirCentral, tunelDe } from '../test/terceros/central.ts';
@@ -31,6 +32,31 @@ test('the sale waits behind the card until the person opens it without the centr
   await aviso.waitFor();
   tunelDe(local).supervisor.pasarA('CONECTADO');
   await aviso.waitFor({ state: 'detached' });
+});
+
+test('after a mistaken refusal one touch opens the sale, and another ends the notice over an open one', async () => {
+  const ayer = await abrirRestaurante();
+  const central = await abrirCentral(ayer);
+  setConfig(ayer.db, 'master_ultimo_ok', '2026-01-01 00:00:00');
+  ayer.servidor.close();
+
+  central.revocado = true;
+  const enlace = { fetchFn: async () => new Response() };
+  const local = await abrirLocal({ versionDelCascaron: '1.0.0', enlace }, ayer.carpeta);
+  onTestFinished(local.cerrar);
+  const pagina = await local.abrirVentana();
+  await pagina.getByText('Este equipo ya no es el principal').waitFor();
+  expect(await pagina.getByRole('button', { name: 'Abrir sin conexión' }).count()).toBe(0);
+  central.revocado = false;
+  await pagina.getByRole('button', { name: 'Reintentar' }).click();
+  await pagina.getByRole('navigation').waitFor();
+
+  central.revocado = true;
+  tunelDe(local).reintentarAhora();
+  await pagina.getByRole('button', { name: 'Ver la conexión' }).click();
+  central.revocado = false;
+  await pagina.getByRole('button', { name: 'Reintentar ahora' }).click();
+  await pagina.getByText('El servidor ya no reconoce').waitFor({ state: 'detached' });
 });
 
 test("a driver's payment refused while the program was starting is shown when it opens", async () => {

@@ -13,7 +13,7 @@ import { ImpresionDeEquipo } from './components/marco/ImpresionDeEquipo.tsx';
 import { RedDeFallos } from './components/marco/RedDeFallos.tsx';
 import { PuertaSesion } from './components/sesion/PuertaSesion.tsx';
 import { ReservaDeTablero } from './screens/Cocina/tablero/ReservaDeTablero.ts';
-import { PANTALLAS, traerTablero } from './screens/pantallas.ts';
+import { type AjustePedido, PANTALLAS, traerTablero } from './screens/pantallas.ts';
 import { dejarParaElSiguiente } from './screens/Venta/dejarParaElSiguiente.ts';
 import { usarAperturaDeMesas } from './utils/pedido/abrirMesa.ts';
 import { sePuedeSalir } from './utils/salidaDePantalla.ts';
@@ -27,6 +27,7 @@ export function AppShell() {
   const [elegida, elegir] = useState<IdPantalla>('nuevo-pedido');
   const activeScreen = usarPantallaPermitida(elegida);
   const [mesaInicial, ponerMesaInicial] = useState('');
+  const [ajustePedido, pedirAjuste] = useState<AjustePedido>();
   const { usuario } = usarSesion().sesion;
   const veTablero = usarPantallaPermitida('pedidos') === 'pedidos';
   const Pantalla = activeScreen && PANTALLAS[activeScreen];
@@ -39,16 +40,17 @@ export function AppShell() {
   useEffect(() => (usuario ? dejarParaElSiguiente : undefined), [usuario?.id]);
 
   /** The old screen stays until the new one's code is there: React would keep a blank one up for 300 ms. */
-  async function irA(id: IdPantalla, mesa = '') {
+  async function irA(id: IdPantalla, { mesa = '', ajuste }: { mesa?: string; ajuste?: AjustePedido } = {}) {
     const permiso = id === activeScreen || sePuedeSalir();
     // Without anything to ask, the screen changes in the touch itself.
     if (permiso !== true && !(await permiso)) return;
     startTransition(() => {
       ponerMesaInicial(mesa);
+      pedirAjuste(ajuste);
       elegir(id);
     });
   }
-  usarAperturaDeMesas((mesa) => irA('nuevo-pedido', mesa));
+  usarAperturaDeMesas((mesa) => irA('nuevo-pedido', { mesa }));
 
   return (
     <>
@@ -59,17 +61,23 @@ export function AppShell() {
         <AvisoActualizacion />
         <div className={estilos.marco}>
           <div className={estilos.avisos}>
-            <AvisoPrincipalRechazado />
+            <AvisoPrincipalRechazado
+              irALaConexion={() => irA('ajustes', { ajuste: { seccion: 'conexion' } })}
+            />
             <AvisoTrasRestaurar />
             <AvisoCopiaNube />
           </div>
           <AvisosEnVivo />
-          <BarraLateral activeScreen={activeScreen} onNavigate={irA} />
+          <BarraLateral activeScreen={activeScreen} onNavigate={(id) => irA(id)} />
           <main className={estilos.pantalla}>
             <Suspense fallback={<div aria-busy />}>
               {Pantalla && (
                 <RedDeFallos key={activeScreen}>
-                  <Pantalla mesaInicial={mesaInicial} onMesaTomada={() => ponerMesaInicial('')} />
+                  <Pantalla
+                    mesaInicial={mesaInicial}
+                    onMesaTomada={() => ponerMesaInicial('')}
+                    ajustePedido={ajustePedido}
+                  />
                 </RedDeFallos>
               )}
             </Suspense>

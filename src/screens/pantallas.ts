@@ -1,12 +1,20 @@
 import { type ComponentType, lazy } from 'react';
 import type { IdPantalla } from '../../comun/tipos/sesion.ts';
+import type { ClaveDeSeccion } from './Configuracion/pestanasAjustes.ts';
 import { NuevoPedidoScreen } from './Venta/NuevoPedidoScreen.tsx';
+
+/** The settings block that a notice leads to. */
+export interface AjustePedido {
+  seccion: ClaveDeSeccion;
+}
 
 export interface PropsDePantalla {
   /** The table that a new order is started for; empty without one. */
   mesaInicial: string;
   /** The sale has taken that table: it is handed over once. */
   onMesaTomada(): void;
+  /** Each request is a new record. */
+  ajustePedido?: AjustePedido | undefined;
 }
 
 type Pantalla = ComponentType<PropsDePantalla>;

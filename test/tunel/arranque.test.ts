@@ -153,6 +153,31 @@ test.each([true, false])(
   },
 );
 
+test('a mistaken refusal lasts until one touch asks again, before the program opens and after', async () => {
+  central.revocado = true;
+  setConfig(local.db, 'master_ultimo_ok', '2026-01-01 00:00:00');
+  await arrancar();
+  await reloj.avanzar(1000);
+  central.revocado = false;
+  const preguntas = llamadasDelEnlace(central).length;
+  await reloj.avanzar(8 * 3_600_000);
+  expect(await estado()).toMatchObject({ rechazado: true, puedeAbrirSinConexion: false });
+  expect(llamadasDelEnlace(central)).toHaveLength(preguntas);
+  const reintento = pulsar('reintentar');
+  await vi.waitFor(async () => expect((await estado()).fase).toBe('comprobando'), 30_000);
+  await reloj.avanzar(300);
+  expect((await reintento).cuerpo).toMatchObject({ fase: 'ok', abiertoPeseAlRechazo: false });
+
+  central.revocado = true;
+  await reloj.avanzar(30_000);
+  central.revocado = false;
+  await reloj.avanzar(8 * 3_600_000);
+  expect((await estado()).abiertoPeseAlRechazo).toBe(true);
+  await local.persona('Ana').lograr('POST', '/api/tunel/reintentar');
+  await reloj.avanzar(0);
+  expect(await estado()).toMatchObject({ fase: 'ok', abiertoPeseAlRechazo: false });
+});
+
 test('a PC whose key is refused opens only when it is told to', async () => {
   await arrancar('clave_rechazada');
   await reloj.avanzar(120_000);

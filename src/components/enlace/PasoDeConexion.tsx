@@ -33,16 +33,16 @@ export function PasoDeConexion({ master, inalcanzable, ocupado, reintentar, abri
   return (
     <>
       <Banda tipo="mal">{master.motivo}</Banda>
-      {master.puedeAbrirSinConexion && (
-        <div className={estilos.botones}>
+      <div className={estilos.botones}>
+        {master.puedeAbrirSinConexion && (
           <Boton tecla disabled={ocupado} onClick={abrirSinConexion}>
             Abrir sin conexión
           </Boton>
-          <Boton tecla tono="lleno" disabled={ocupado} onClick={reintentar}>
-            Reintentar
-          </Boton>
-        </div>
-      )}
+        )}
+        <Boton tecla tono="lleno" disabled={ocupado} onClick={reintentar}>
+          Reintentar
+        </Boton>
+      </div>
       <PasarATerminal rechazado={master.rechazado || master.claveRechazada} />
     </>
   );

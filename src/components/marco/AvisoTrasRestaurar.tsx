@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { guardarAjuste, usarAjustes } from '../../utils/ajustes/ajustes.ts';
 import { canalActual } from '../../utils/servidor/baseApi.ts';
-import { usarSesion } from '../../utils/sesion/almacenSesion.ts';
+import { usarPermisoDePantalla } from '../../utils/sesion/almacenSesion.ts';
 import { usarAccion } from '../../utils/usarAccion.ts';
 import { Banda } from '../Banda.tsx';
 import { BandaDeError } from '../BandaDeError.tsx';
@@ -27,9 +27,8 @@ export function AvisoTrasRestaurar() {
 }
 
 function CosasPorRevisar({ avisos, alCerrar }: { avisos: string[]; alCerrar(): void }) {
-  const { pantallas } = usarSesion().sesion;
   const { ocupado, error, ponerError, ejecutar } = usarAccion();
-  const puedeAjustar = !pantallas || pantallas.includes('ajustes');
+  const puedeAjustar = usarPermisoDePantalla('ajustes');
   return (
     <Modal
       titulo="Tras recuperar la copia"

@@ -6,8 +6,14 @@ import { OPCIONES_APP } from '../../utils/ajustes/opcionesApp.ts';
 import { guardarLocal, leerLocal } from '../../utils/memoria.ts';
 import { preguntar } from '../../utils/preguntar.ts';
 import { usarSalida } from '../../utils/salidaDePantalla.ts';
+import type { PropsDePantalla } from '../pantallas.ts';
 import { BuscadorAjustes } from './busqueda/BuscadorAjustes.tsx';
-import { anclaDeCampo, construirIndiceAjustes, type EntradaDeIndice } from './busqueda/indiceAjustes.ts';
+import {
+  anclaDeCampo,
+  anclaDeSeccion,
+  construirIndiceAjustes,
+  type EntradaDeIndice,
+} from './busqueda/indiceAjustes.ts';
 import { resaltarAjuste } from './busqueda/resaltarAjuste.ts';
 import estilos from './ConfigScreen.module.css';
 import { CONFIG_GRUPOS } from './configSchema.ts';
@@ -24,7 +30,7 @@ const OPCIONES = PESTANAS_AJUSTES.map(({ id, titulo }) => ({ value: id, label: t
 const INDICE_AJUSTES = construirIndiceAjustes(PESTANAS_AJUSTES, CONFIG_GRUPOS, OPCIONES_APP);
 
 /** Every setting, in tabs. «Guardar cambios» writes the schema's fields; each section saves by itself. */
-export function ConfigScreen() {
+export function ConfigScreen({ ajustePedido }: Pick<PropsDePantalla, 'ajustePedido'>) {
   const [elegida, ponerElegida] = useState(() => leerLocal<string>(CLAVE_PESTANA));
   const pestana = PESTANAS_AJUSTES.find(({ id }) => id === elegida) ?? PESTANAS_AJUSTES[0];
   const campos = usarCampos(CONFIG_GRUPOS);
@@ -41,11 +47,9 @@ export function ConfigScreen() {
 
   // The refused field may be on another tab.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new refusal jumps.
-  useEffect(() => {
-    const ancla = campos.rechazo && anclaDeCampo(campos.rechazo.clave);
-    const entrada = INDICE_AJUSTES.find((otra) => otra.ancla === ancla);
-    if (entrada) saltar(entrada);
-  }, [campos.rechazo]);
+  useEffect(() => saltarA(campos.rechazo && anclaDeCampo(campos.rechazo.clave)), [campos.rechazo]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new request jumps.
+  useEffect(() => saltarA(ajustePedido && anclaDeSeccion(ajustePedido.seccion)), [ajustePedido]);
 
   usarSalida(() => {
     if (!campos.porGuardar && !faltaPulsarGuardar(marco.current)) return true;
@@ -69,6 +73,11 @@ export function ConfigScreen() {
   function saltar({ tabId, ancla }: Pick<EntradaDeIndice, 'tabId' | 'ancla'>) {
     elegir(tabId);
     ponerSalto({ ancla });
+  }
+
+  function saltarA(ancla: string | null | undefined) {
+    const entrada = INDICE_AJUSTES.find((otra) => otra.ancla === ancla);
+    if (entrada) saltar(entrada);
   }
 
   /** It does not call everything saved while a section, on any tab, holds something that is not. */

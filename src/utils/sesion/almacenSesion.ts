@@ -104,3 +104,9 @@ export function usarSesion(): { sesion: Sesion; solicitud: Solicitud | undefined
   const enCamino = usarAlmacen(almacenSesion.comprobando, (pines) => pines.at(-1));
   return { sesion, solicitud: pendiente ?? enCamino, contestada: !pendiente && Boolean(enCamino) };
 }
+
+/** Whether whoever is logged in may open that screen. */
+export function usarPermisoDePantalla(id: IdPantalla): boolean {
+  const { pantallas } = usarSesion().sesion;
+  return !pantallas || pantallas.includes(id);
+}
