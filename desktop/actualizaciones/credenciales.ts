@@ -1,7 +1,8 @@
 // A terminal updates from where its principal says, and remembers it for when the principal is off. What comes from
 // there will run, so that only a principal that proves itself is believed.
 import type { CredencialesDeActualizacion } from '../../comun/tipos/actualizaciones.ts';
-import { nuevoReto, sellarActualizacion } from '../../server/services/red/pruebas.ts';
+import { urlDeTerminal } from '../../server/services/red/peticiones.ts';
+import { nuevoReto, probarPrincipal, sellarActualizacion } from '../../server/services/red/pruebas.ts';
 import { esRegistro, leerJson } from '../../server/utils/json.ts';
 import { conTope, type Reloj } from '../../server/utils/reloj.ts';
 import { intentar } from '../../server/utils/segundoPlano.ts';
@@ -13,17 +14,20 @@ export async function credencialesDelPrincipal(
   { cascaron: { cifrado }, ajustes, equipo }: Contexto,
   reloj: Reloj,
 ): Promise<CredencialesDeActualizacion> {
-  const reto = nuevoReto();
   const secreto = equipo.leerSecretoTerminal();
   const recibidas = await conTope(reloj, TOPE_PRINCIPAL_MS, async (signal) => {
-    const respuesta = await fetch(`${equipo.resolveApiBaseUrl()}/api/terminal/actualizacion?reto=${reto}`, {
+    const guardada = { ip: ajustes.leer().ip_servidor ?? '', puerto: equipo.puerto() };
+    const { donde } = secreto ? await probarPrincipal(fetch, guardada, secreto) : {};
+    if (!donde) return null;
+    const reto = nuevoReto();
+    const respuesta = await fetch(urlDeTerminal(donde, `actualizacion?reto=${reto}`), {
       headers: { 'X-Terminal-Token': equipo.leerTokenTerminal() },
       redirect: 'error',
       signal,
     });
     const texto = await respuesta.text();
     const credenciales = respuesta.ok ? credencialesEn(texto) : null;
-    if (!credenciales || !secreto) return null;
+    if (!credenciales) return null;
     const esperada = sellarActualizacion(secreto, reto, credenciales);
     return leerJson<{ prueba?: string }>(texto)?.prueba === esperada ? credenciales : null;
   }).catch(() => null);

@@ -22,6 +22,8 @@ import { crearActualizacionTerminalEscritorio } from './terminal.ts';
 let principal: Restaurante;
 let fabricante: Publicador;
 let emparejado: AjustesLocales;
+/** Where its token has gone. */
+let conToken: string[];
 
 beforeEach(async () => {
   fabricante = await abrirPublicador('1.0.0', '1.2.3');
@@ -34,9 +36,12 @@ beforeEach(async () => {
   emparejado = { modo: 'cliente', ip_servidor: '127.0.0.1', puerto, terminal_token: token, terminal_secreto };
   // The principal takes whoever calls from its own machine for itself.
   const deVerdad = fetch;
-  vi.stubGlobal('fetch', (url: string, opciones: RequestInit) =>
-    deVerdad(url, { ...opciones, headers: { 'X-Forwarded-For': '192.168.1.50', ...opciones?.headers } }),
-  );
+  conToken = [];
+  vi.stubGlobal('fetch', (url: string, opciones: RequestInit) => {
+    const headers = new Headers({ 'X-Forwarded-For': '192.168.1.50', ...opciones?.headers });
+    if (headers.has('X-Terminal-Token')) conToken.push(url);
+    return deVerdad(url, { ...opciones, headers });
+  });
 });
 afterEach(async () => {
   vi.unstubAllGlobals();
@@ -97,7 +102,7 @@ test('without a proof nobody says where the versions are, not even at the usual 
   const deOtro = cifradoDePrueba.cifrar(`inventado ${emparejado.terminal_token}`).toString('base64');
   const { guardados, lanzados, hasta } = await encender({ ...emparejado, terminal_secreto: deOtro });
   await hasta('posActualizacion.estado', { fase: 'omitida', bloquea: false });
-  expect([guardados().actualizacion_credenciales, lanzados]).toEqual([undefined, []]);
+  expect([guardados().actualizacion_credenciales, lanzados, conToken]).toEqual([undefined, [], []]);
 });
 
 test('a download that outlasts the wait is only installed by hand', async () => {

@@ -4,18 +4,16 @@ import type { Base } from '../../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../../server/index.ts';
 import { hashToken } from '../../server/services/equipos/terminalesService.ts';
 import { type Busqueda, reencontrarPrincipal } from '../../server/services/red/busqueda.ts';
-import { type Contestacion, postJson, urlDeTerminal } from '../../server/services/red/peticiones.ts';
 import { esSuPrincipal } from '../../server/services/red/pruebas.ts';
 import {
   crearVigilanteRelevo,
   type VigilanteRelevo,
 } from '../../server/services/red/relevo/relevoTerminal.ts';
-import { textoDe } from '../../server/utils/json.ts';
 import { type Reloj, relojDelSistema } from '../../server/utils/reloj.ts';
-import { intentar } from '../../server/utils/segundoPlano.ts';
 import type { Contexto } from '../partes.ts';
 import { atenderObjeto } from '../puente/atender.ts';
 import { crearAlmacenDeRelevo } from './almacenDeRelevo.ts';
+import { saludar } from './saludo.ts';
 import { crearTomaDeRelevo } from './tomaDeRelevo.ts';
 
 export interface Relevo {
@@ -42,21 +40,11 @@ export function crearRelevoEscritorio(contexto: Contexto, costuras: CosturasDelR
     const token = equipo.leerTokenTerminal();
     if (vigilante || equipo.estadoDelModo().modo !== 'cliente' || !ip || !token) return;
     const actual = { ip, puerto: equipo.puerto() };
-    const saludo = { timeoutMs: 5000, cabeceras: { 'X-Terminal-Token': token } };
     const conocidas = anterior ? [anterior] : [];
-
-    async function contactar(): Promise<Contestacion> {
-      const dice = { secreto: equipo.leerSecretoTerminal() ? 'guardado' : 'falta' };
-      const respuesta = await postJson(fetchFn, urlDeTerminal(actual, 'contacto'), dice, saludo);
-      const secreto = respuesta.ok && dice.secreto === 'falta' && textoDe(respuesta.json?.secreto);
-      if (secreto)
-        intentar('[terminal] no se pudo guardar el secreto:', () => equipo.guardarSecretoTerminal(secreto));
-      return respuesta;
-    }
 
     vigilante = crearVigilanteRelevo({
       ...{ fetchFn, reloj, permiso: almacen.permiso, slaveIdPrincipal: almacen.slaveIdPrincipal },
-      contactar,
+      contactar: () => saludar(contexto, fetchFn, actual),
       descubrir: (slaveId) =>
         reencontrarPrincipal({
           ...{ ...costuras, slaveId, actual, conocidas, propio: equipoPropio() },

@@ -14,7 +14,13 @@ import { esPeticionLocal, ipDe } from '../services/equipos/origenPeticion.ts';
 import { activos, eliminar, listar, revocar } from '../services/equipos/terminalesService.ts';
 import { altaTerminal, comprobarCodigo } from '../services/red/altaTerminales.ts';
 import { huellaCortaEquipo } from '../services/red/huellas.ts';
-import { probarActualizacion, probarDireccion, secretoParaElSaludo } from '../services/red/pruebas.ts';
+import {
+  probarDireccion,
+  secretoParaElSaludo,
+  sellarActualizacion,
+  sellarPara,
+  sellarSaludo,
+} from '../services/red/pruebas.ts';
 import { permisoPara } from '../services/red/relevo/permisos.ts';
 import { desconectarSockets } from '../services/red/revocarTerminales.ts';
 import { estadoDeAltas, exigirPrincipal, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
@@ -96,16 +102,21 @@ terminalRouter.post('/contacto', (req, res) => {
     intentar('[terminal] no se pudo dar el secreto:', () =>
       secretoParaElSaludo(baseDe(req), terminal.id, req.body?.secreto),
     );
+  const dicho = {
+    ...(id ? { slave_id: id } : {}),
+    relevo:
+      terminal &&
+      intentar('[relevo] no se pudo leer el permiso:', () => permisoPara(baseDe(req), terminal.master_id)),
+  };
   res.set('Cache-Control', 'no-store').json({
     ok: true,
     terminal: terminal ? { id: terminal.id, nombre: terminal.nombre } : null,
     principal: !terminal,
-    ...(id ? { slave_id: id } : {}),
+    ...dicho,
     ...(secreto ? { secreto } : {}),
     ...(parteDe(req.app, 'arranque')?.puedeHaberOtro() ? { busca_otro: true } : {}),
-    relevo: terminal
-      ? intentar('[relevo] no se pudo leer el permiso:', () => permisoPara(baseDe(req), terminal.master_id))
-      : undefined,
+    prueba:
+      terminal && sellarPara({ db: baseDe(req), id: terminal.id, reto: req.body?.reto }, sellarSaludo, dicho),
   });
   if (secreto) subirCopiaPronto(req);
 });
@@ -113,7 +124,8 @@ terminalRouter.post('/contacto', (req, res) => {
 terminalRouter.get('/actualizacion', (req, res) => {
   if (!req.terminal) throw fallo('Esto es solo para los terminales dados de alta.', 401);
   const credenciales = credencialesDe(baseDe(req));
-  const prueba = probarActualizacion(baseDe(req), req.terminal.id, req.query.reto, credenciales);
+  const para = { db: baseDe(req), id: req.terminal.id, reto: req.query.reto };
+  const prueba = sellarPara(para, sellarActualizacion, credenciales);
   res.set('Cache-Control', 'no-store').json({ ...credenciales, prueba });
 });
 

@@ -143,13 +143,15 @@ async function hacerTerminal(): Promise<void> {
   await ciclos(0);
 }
 
-/** A stranger who says what the principal tells anybody, and yes to everything else. */
+/** A stranger who says what the principal tells anybody, yes to everything else, and where to hand over. */
 async function imitarPrincipal(ip: string): Promise<IncomingMessage[]> {
   const info = await (await fetch(`${local.url}/api/terminal/info`)).text();
+  const relevo = { id: 'x', token: 'x', url: 'https://otro.example', slave_id: 'otro-local', minutos: 1 };
+  const dice = JSON.stringify({ ok: true, pruebas: ['inventada'], slave_id: 'otro-local', relevo });
   const oido: IncomingMessage[] = [];
   const extrano = createServer((req, res) => {
     oido.push(req);
-    res.end(req.method === 'GET' ? info : JSON.stringify({ ok: true, pruebas: ['inventada'] }));
+    res.end(req.method === 'GET' ? info : dice);
   });
   await once(extrano.listen(cable.puerto, ip), 'listening');
   onTestFinished(() => void extrano.close());
@@ -231,6 +233,30 @@ describe('the watch', () => {
     await buscarHasta(mudado);
     expect(await pc.cascaron.fin).toBe('reinicio');
     expect(pc.ajustes()).toMatchObject({ modo: 'cliente', ip_servidor: '127.0.0.77', puerto: cable.puerto });
+  });
+
+  test('whoever takes the usual address gets neither its token nor its trust, and it looks for its own', async () => {
+    central.atender(`${RELEVO}/estado`, () => ({ permitido: false }));
+    cable.quitar();
+    const oido = await imitarPrincipal('127.0.0.2');
+    await ciclos(1);
+    expect(await estado()).toMatchObject({
+      mensaje: expect.stringContaining('contesta otro equipo'),
+      minutos: 5,
+    });
+    await cable.enchufar('127.0.0.77');
+    await buscarHasta(mudado);
+    expect(oido.filter(({ headers }) => headers['x-terminal-token'])).toEqual([]);
+  });
+
+  test('a principal that is known by its name is greeted at its number', async () => {
+    cable.quitar();
+    await cable.enchufar('127.0.0.1');
+    writeFileSync(pc.fichero, JSON.stringify({ ...pc.ajustes(), ip_servidor: 'localhost' }));
+    await pc.encender();
+    await repartir({ ...PERMISOS, minutos: 9 });
+    await ciclos(1);
+    expect(await estado()).toMatchObject({ fase: 'normal', minutos: 9 });
   });
 
   test('updated since it paired, it still finds its principal, which gives it the secret that it lacks', async () => {

@@ -5,7 +5,7 @@ import type { BusquedaPrincipales, DireccionEnRed, PrincipalEnRed } from '../../
 import { textoDe } from '../../utils/json.ts';
 import { type EquipoPropio, ipsLan } from '../../utils/network.ts';
 import { crearMdns, type Mdns } from './mdns.ts';
-import { pedirInfo } from './peticiones.ts';
+import { direccionesDe, pedirInfo } from './peticiones.ts';
 
 export interface Busqueda {
   propio: EquipoPropio;
@@ -42,28 +42,26 @@ export async function reencontrarPrincipal(
 ): Promise<DireccionEnRed | null> {
   const { slaveId, actual, esElSuyo, fetchFn = fetch } = busqueda;
   if (!slaveId) return null;
-  /** The premises that the principal at an address takes terminals for. */
-  const localEn = async (donde: DireccionEnRed) => {
-    const { json } = await pedirInfo(fetchFn, donde, TOPE_AL_CONFIRMAR_MS);
-    return json?.alta === true ? textoDe(json.id) : null;
-  };
-  const mudados = ({ principales }: BusquedaPrincipales): DireccionEnRed[] =>
-    principales
-      .filter(({ id, ip, puerto }) => id === slaveId && (ip !== actual.ip || puerto !== actual.puerto))
-      .map(({ ip, puerto }) => ({ ip, puerto }));
-
-  if ((await localEn(actual)) === slaveId) return null;
   /** All at once: a stranger who announces himself many times holds up nobody. */
-  const elSuyo = async (vistos: BusquedaPrincipales): Promise<DireccionEnRed | undefined> => {
-    const candidatos = mudados(vistos);
+  const elSuyo = async (candidatos: DireccionEnRed[]): Promise<DireccionEnRed | undefined> => {
     const pruebas = await Promise.all(
-      candidatos.map(async (donde) => (await localEn(donde)) === slaveId && esElSuyo(donde)),
+      candidatos.map(async (donde) => {
+        const { json } = await pedirInfo(fetchFn, donde, TOPE_AL_CONFIRMAR_MS);
+        return json?.alta === true && json.id === slaveId && esElSuyo(donde);
+      }),
     );
     return candidatos.find((_, n) => pruebas[n]);
   };
+  const actuales = await direccionesDe(actual);
+  if (await elSuyo(actuales)) return null;
+  const mudados = ({ principales }: BusquedaPrincipales): DireccionEnRed[] =>
+    principales
+      .filter(({ id }) => id === slaveId)
+      .map(({ ip, puerto }) => ({ ip, puerto }))
+      .filter(({ ip, puerto }) => !actuales.some((una) => una.ip === ip && una.puerto === puerto));
   return (
-    (await elSuyo(await escuchar(busqueda))) ??
-    (await elSuyo(await explorarRed(busqueda, actual.puerto))) ??
+    (await elSuyo(mudados(await escuchar(busqueda)))) ??
+    (await elSuyo(mudados(await explorarRed(busqueda, actual.puerto)))) ??
     null
   );
 }

@@ -1,5 +1,6 @@
 // Requests to another PC or to the handover endpoint. None fails, and none follows a redirection: what they carry
 // is meant for that address alone.
+import { lookup } from 'node:dns/promises';
 import type { DireccionEnRed } from '../../../comun/tipos/puente.ts';
 import { esRegistro, leerJson, type Registro, textoDe } from '../../utils/json.ts';
 
@@ -23,6 +24,13 @@ export function postJson(
 
 export const urlDeTerminal = ({ ip, puerto }: DireccionEnRed, ruta: string): string =>
   `http://${ip}:${puerto}/api/terminal/${ruta}`;
+
+/** The numbers behind a name, which may have several; an address is its own. */
+export const direccionesDe = async ({ ip, puerto }: DireccionEnRed): Promise<DireccionEnRed[]> =>
+  (await lookup(ip, { all: true, family: 4 }).catch(() => [])).map(({ address }) => ({
+    ip: address,
+    puerto,
+  }));
 
 /** What a principal tells anybody about itself. */
 export const pedirInfo = (fetchFn: typeof fetch, donde: DireccionEnRed, timeoutMs: number) =>

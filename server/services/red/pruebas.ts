@@ -4,12 +4,12 @@ import { createHmac, randomBytes } from 'node:crypto';
 import type { CredencialesDeActualizacion } from '../../../comun/tipos/actualizaciones.ts';
 import type { DireccionEnRed } from '../../../comun/tipos/puente.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { textoDe } from '../../utils/json.ts';
+import { type Registro, textoDe } from '../../utils/json.ts';
 import { ipsPropias } from '../../utils/network.ts';
 import { type FilaTerminal, generarSecreto, leerTerminal } from '../equipos/terminalesService.ts';
-import { postJson, urlDeTerminal } from './peticiones.ts';
+import { direccionesDe, postJson, urlDeTerminal } from './peticiones.ts';
 
-const TOPE_MS = 2000;
+const TOPE_MS = 3000;
 const MAX_RETO = 100;
 
 export const nuevoReto = (): string => randomBytes(24).toString('base64url');
@@ -24,21 +24,49 @@ export const sellarActualizacion = (
   { url, token }: CredencialesDeActualizacion,
 ): string => sellar(secreto, 'actualizacion', reto, url, token);
 
+/** The same for what a greeting's answer says of the premises and of the handover. */
+export const sellarSaludo = (secreto: string, reto: string, { slave_id, relevo }: Registro): string =>
+  sellar(secreto, 'saludo', reto, { slave_id, relevo });
+
 const sellarDireccion = (secreto: string, reto: string, ip: string): string =>
   sellar(secreto, 'principal', reto, ip);
 
 // ---- The terminal's side
 
-/** It sends nothing that would serve a stranger. */
-export async function esSuPrincipal(
+export const esSuPrincipal = async (
   fetchFn: typeof fetch,
   donde: DireccionEnRed,
   secreto: string,
-): Promise<boolean> {
+): Promise<boolean> => (await quienContesta(fetchFn, donde, secreto)) === 'el suyo';
+
+/**
+ * Where the principal of the saved address proves itself. What follows goes to that number: a name may lead
+ * elsewhere at the next request.
+ */
+export async function probarPrincipal(
+  fetchFn: typeof fetch,
+  guardada: DireccionEnRed,
+  secreto: string,
+): Promise<{ donde: DireccionEnRed | undefined; contestaOtro: boolean }> {
+  const direcciones = await direccionesDe(guardada);
+  const quienes = await Promise.all(direcciones.map((donde) => quienContesta(fetchFn, donde, secreto)));
+  return { donde: direcciones[quienes.indexOf('el suyo')], contestaOtro: quienes.includes('otro') };
+}
+
+/** It sends nothing that would serve a stranger. */
+async function quienContesta(
+  fetchFn: typeof fetch,
+  donde: DireccionEnRed,
+  secreto: string,
+): Promise<'el suyo' | 'otro' | 'nadie'> {
   const reto = nuevoReto();
   const pregunta = { reto, ip: donde.ip };
-  const { json } = await postJson(fetchFn, urlDeTerminal(donde, 'prueba'), pregunta, { timeoutMs: TOPE_MS });
-  return Array.isArray(json?.pruebas) && json.pruebas.includes(sellarDireccion(secreto, reto, donde.ip));
+  const url = urlDeTerminal(donde, 'prueba');
+  const { status, json } = await postJson(fetchFn, url, pregunta, { timeoutMs: TOPE_MS });
+  if (Array.isArray(json?.pruebas) && json.pruebas.includes(sellarDireccion(secreto, reto, donde.ip)))
+    return 'el suyo';
+  // Its own principal may be in trouble for a moment.
+  return status && status < 500 ? 'otro' : 'nadie';
 }
 
 // ---- The principal's side
@@ -62,14 +90,14 @@ const secretosDe = ({ secreto, secreto_guardado, token_hash }: FilaTerminal): st
   ...(secreto_guardado ? [] : [token_hash]),
 ];
 
-export function probarActualizacion(
-  db: Base,
-  id: number,
-  reto: unknown,
-  credenciales: CredencialesDeActualizacion,
+/** The seal that a terminal expects beside what it is told; none for one that has no secret, or asks for none. */
+export function sellarPara<T>(
+  { db, id, reto }: { db: Base; id: number; reto: unknown },
+  sello: (secreto: string, reto: string, dicho: T) => string,
+  dicho: T,
 ): string | undefined {
   const secreto = leerTerminal(db, id)?.secreto;
-  return secreto && textoDe(reto) ? sellarActualizacion(secreto, textoDe(reto), credenciales) : undefined;
+  return secreto && textoDe(reto) ? sello(secreto, textoDe(reto), dicho) : undefined;
 }
 
 /**

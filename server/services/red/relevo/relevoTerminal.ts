@@ -40,7 +40,12 @@ const ESTADO_CADA_MS = 15_000;
 const NUNCA = Number.NEGATIVE_INFINITY;
 
 const SIN_PRINCIPAL = 'Sin conexión con el PC principal';
-const SUSTITUIDO = 'El PC principal de antes ya no lo es: buscando el nuevo';
+/** What a greeting is answered with when nobody proves to be the principal at its address, though somebody is there. */
+export const SIN_PRUEBA = 'SIN_PRUEBA';
+const SIN_EL_SUYO: Readonly<Record<string, string>> = {
+  [PRINCIPAL_RECHAZADO]: 'El PC principal de antes ya no lo es: buscando el nuevo',
+  [SIN_PRUEBA]: 'En la dirección del PC principal contesta otro equipo: buscando el de este local',
+};
 const NO_DISPONIBLE = {
   ok: false,
   codigo: 'NO_DISPONIBLE',
@@ -83,9 +88,9 @@ export function crearVigilanteRelevo(dependencias: DependenciasDelVigilante) {
   async function ciclo(): Promise<void> {
     const saludo = await dependencias.contactar().catch(() => null);
     if (sobra()) return;
-    const sustituido = codigoDe(saludo?.json ?? null) === PRINCIPAL_RECHAZADO;
+    const otro = SIN_EL_SUYO[codigoDe(saludo?.json ?? null) ?? ''];
     // Any other answer, a refusal too, shows that the principal is alive.
-    if (saludo?.status && !sustituido) {
+    if (saludo?.status && !otro) {
       contestado(saludo.ok ? saludo.json : null);
       // It sells, but cannot ask whether it is still the principal.
       if (saludo.json?.busca_otro === true) await mudarse();
@@ -93,8 +98,8 @@ export function crearVigilanteRelevo(dependencias: DependenciasDelVigilante) {
     }
 
     fallos++;
-    const ausente = sustituido || fallos >= INTENTOS_PARA_AUSENCIA || desde(ultimoOk) >= AUSENCIA_MS;
-    ausencia = sustituido ? SUSTITUIDO : SIN_PRINCIPAL;
+    const ausente = !!otro || fallos >= INTENTOS_PARA_AUSENCIA || desde(ultimoOk) >= AUSENCIA_MS;
+    ausencia = otro ?? SIN_PRINCIPAL;
     if (ausente && fase !== 'puede_relevar') poner('sin_principal', ausencia);
     const mudado = (ausente || fallos >= INTENTOS_PARA_BUSCAR) && (await mudarse());
     if (ausente && !mudado && !sobra()) await preguntarAlMaster();
