@@ -25,4 +25,6 @@ export interface EstadoDeRed {
   direcciones: DireccionLocal[];
   firewall: EstadoCortafuegos & { regla: string };
   token_activo: boolean;
+  /** One is set, and no device can have it: this PC cannot read it. */
+  token_ilegible: boolean;
 }

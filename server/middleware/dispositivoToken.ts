@@ -12,6 +12,7 @@ import {
   sinPrefijoIPv4,
   tokenCoincide,
   tokenDispositivos,
+  tokenIlegible,
 } from '../services/equipos/origenPeticion.ts';
 import { autenticar, hayTerminales } from '../services/equipos/terminalesService.ts';
 import { fallo } from '../utils/fallo.ts';
@@ -50,7 +51,7 @@ interface Credenciales {
 
 function juzgar(db: Base, credenciales: () => Credenciales): Veredicto {
   const token = tokenDispositivos(db);
-  if (!token && !hayTerminales(db)) return { acreditada: false };
+  if (!token && !hayTerminales(db) && !tokenIlegible(db)) return { acreditada: false };
   const { ip, tokenTerminal, tokenDispositivo, contacto = false } = credenciales();
   if (tokenTerminal) {
     const visto = autenticar(db, tokenTerminal, { ip, contacto });

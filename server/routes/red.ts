@@ -7,6 +7,7 @@ import {
   generarTokenDispositivos,
   quitarTokenDispositivos,
   tokenDispositivos,
+  tokenIlegible,
 } from '../services/equipos/origenPeticion.ts';
 import {
   abrirFirewall,
@@ -29,6 +30,7 @@ redRouter.get('/', async (req, res) => {
     direcciones: direccionesLocales(puertoDe(req)),
     firewall: { ...(await estadoFirewall()), regla: NOMBRE_REGLA },
     token_activo: tokenDispositivos(baseDe(req)) !== null,
+    token_ilegible: tokenIlegible(baseDe(req)),
   } satisfies EstadoDeRed);
 });
 

@@ -5,6 +5,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Base } from '../../server/db/sqlite.ts';
 import { getConfig, setConfig } from '../../server/services/config/configService.ts';
 import { aplicarRestauracionPendiente } from '../../server/services/copias/aplicarRestauracion.ts';
+import { olvidarEnlace } from '../../server/services/tunel/enlaceMaster.ts';
 import { siguienteNumero } from '../../server/services/verifactu/contenidoRegistro.ts';
 import { abrirOtroPc } from '../elenco/copias.ts';
 import { abrirEnCadaPrueba, ana, local, reabrir, servirMesa } from '../elenco/escena.ts';
@@ -15,6 +16,7 @@ abrirEnCadaPrueba();
 
 let central: Central;
 let tablet: Terminal;
+const DE_FUERA = { 'X-Forwarded-For': '192.168.1.50' };
 const RESTAURAR = '/api/backup/completa/restaurar';
 
 const ajustar = (ajustes: Record<string, string>) => {
@@ -127,34 +129,56 @@ test('a terminal that was paired again after its revocation stays', async () => 
   expect(await entrar()).toBe(200);
 });
 
-test('another PC is told what it cannot know or read, until somebody takes the notices away', async () => {
-  setConfig(local.db, 'redsys_secret_key', 'secreta', { secret: true });
-  setConfig(local.db, 'cartaweb_token', 'secreto', { secret: true });
-  ajustar({ cartaweb_activa: 'si', verifactu_certificado_ruta: '/no/esta.p12' });
-  local.db.sql.run`INSERT INTO facturas (pedido_id, estado) VALUES (${(await servirMesa()).id}, 'error')`;
+test('a device token that was replaced after the copy stays out, with a link or without', async () => {
+  const entra = async (token: string) =>
+    (await local.persona('Móvil', { ...DE_FUERA, 'X-Dispositivo-Token': token }).get('/api/pedidos')).status;
+  const robado = (await ana.lograr('POST', '/api/red/token')).token;
+  local.db.exec("UPDATE configuracion SET updated_at = datetime('now', '-1 day')");
   const { ruta } = await ana.lograr('POST', '/api/backup/completa/ahora');
-  const otro = {
-    disponible: () => true,
-    cifrar: (texto: string) => Buffer.from(texto),
-    descifrar(): string {
-      throw new Error('de otro PC');
-    },
-  };
-  const pc = await abrirOtroPc({ cifrado: otro });
-  await pc.local.persona('Eva').lograr('POST', RESTAURAR, { ruta });
-  for (let vez = 0; vez < 2; vez++) {
-    await pc.reabrir();
-    expect(avisos(pc.local.db)).toEqual([
-      expect.stringMatching(
-        /^La copia es del \d+\/\d+\/\d{4} a las \d\d:\d\d: las facturas emitidas después/,
-      ),
-      expect.stringMatching(/^Facturas sin confirmar: pedido 2 \(\d+\/\d+\/\d{4}\)\. Búscalas/),
-      expect.stringMatching(/^La carta web se ha parado/),
-      expect.stringMatching(/^Falta el certificado/),
-      expect.stringMatching(/: Redsys\./),
-    ]);
+  const { token } = await ana.lograr('POST', '/api/red/token');
+  for (const conEnlace of [true, false]) {
+    if (!conEnlace) olvidarEnlace(local.db);
+    await ana.lograr('POST', RESTAURAR, { ruta });
+    await reabrir();
+    expect([await entra(robado), await entra(token)]).toEqual([401, 200]);
   }
 });
+
+test.each(['/api/backup/completa/ahora', '/api/backup/ahora'])(
+  'another PC is told what it cannot know or read in a copy of %s, and keeps strangers out',
+  async (copiar) => {
+    setConfig(local.db, 'redsys_secret_key', 'secreta', { secret: true });
+    setConfig(local.db, 'cartaweb_token', 'secreto', { secret: true });
+    ajustar({ cartaweb_activa: 'si', verifactu_certificado_ruta: '/no/esta.p12' });
+    local.db.sql.run`INSERT INTO facturas (pedido_id, estado) VALUES (${(await servirMesa()).id}, 'error')`;
+    await ana.lograr('POST', '/api/red/token');
+    local.db.exec('DELETE FROM terminales');
+    const { ruta } = await ana.lograr('POST', copiar);
+    const otro = {
+      disponible: () => true,
+      cifrar: (texto: string) => Buffer.from(texto),
+      descifrar(): string {
+        throw new Error('de otro PC');
+      },
+    };
+    const pc = await abrirOtroPc({ cifrado: otro });
+    await pc.local.persona('Eva').lograr('POST', RESTAURAR, { ruta });
+    for (let vez = 0; vez < 2; vez++) {
+      await pc.reabrir();
+      expect(avisos(pc.local.db)).toEqual([
+        expect.stringMatching(
+          /^La copia es del \d+\/\d+\/\d{4} a las \d\d:\d\d: las facturas emitidas después/,
+        ),
+        expect.stringMatching(/^Facturas sin confirmar: pedido 2 \(\d+\/\d+\/\d{4}\)\. Búscalas/),
+        expect.stringMatching(/^La carta web se ha parado/),
+        expect.stringMatching(/^Falta el certificado/),
+        expect.stringMatching(/: Redsys\./),
+        expect.stringMatching(/^Los móviles y tablets no pueden entrar/),
+      ]);
+      expect((await pc.local.persona('Extraño', DE_FUERA).get('/api/clientes')).status).toBe(401);
+    }
+  },
+);
 
 test('a replaced base that cannot be read does not stop the restore', async () => {
   const { ruta } = await ana.lograr('POST', '/api/backup/completa/ahora');

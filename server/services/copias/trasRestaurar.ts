@@ -16,6 +16,7 @@ import {
   setConfig,
   usarElCifradoDe,
 } from '../config/configService.ts';
+import { tokenIlegible } from '../equipos/origenPeticion.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { continuarNumeracion } from '../facturacion/registroFacturas.ts';
 import { conservarRevocaciones, conservarSecretos } from '../red/revocarTerminales.ts';
@@ -28,7 +29,11 @@ import {
   type EnvioSinConfirmar,
 } from '../verifactu/enviosRestaurados.ts';
 import { ANTES_DE_RESTAURAR } from './archivos.ts';
-import { ajustesDeEsteEquipo, ponerAjustesDeEsteEquipo } from './clavesDeEsteEquipo.ts';
+import {
+  ajustesDeEsteEquipo,
+  ponerAjustesDeEsteEquipo,
+  ponerTokenDeDispositivos,
+} from './clavesDeEsteEquipo.ts';
 import { leerMarca, quitarMarca } from './marcaDeRestaurada.ts';
 
 /** A line for each, for the screens, until somebody takes them away. */
@@ -69,9 +74,11 @@ export function ponerAlDiaLoRestaurado(db: Base, restauracion: Restauracion): vo
 
 /** Gives whether the invoices' numbers go on where they were. */
 function traer(db: Base, anterior: Base, { completa }: { completa: boolean }): boolean {
-  // A full copy may be all that a new or reinstalled PC has of its link.
-  paso(db, 'el enlace de este equipo', () => {
-    if (!completa || masterConfigurado(anterior)) ponerAjustesDeEsteEquipo(db, ajustesDeEsteEquipo(anterior));
+  paso(db, 'los ajustes de este equipo', () => {
+    const propios = ajustesDeEsteEquipo(anterior);
+    // A full copy may be all that a new or reinstalled PC has of its link.
+    if (!completa || masterConfigurado(anterior)) ponerAjustesDeEsteEquipo(db, propios);
+    else ponerTokenDeDispositivos(db, propios);
   });
   paso(db, 'los terminales revocados', () => conservarRevocaciones(db, anterior));
   paso(db, 'los secretos de los terminales', () => conservarSecretos(db, anterior));
@@ -166,6 +173,11 @@ function porRevisar(db: Base): string[] {
     ...(claves.size
       ? [
           `Este PC no podía leer estas claves guardadas: ${[...claves].join(', ')}. Escribe otra vez las que Ajustes siga pidiendo.`,
+        ]
+      : []),
+    ...(tokenIlegible(db)
+      ? [
+          'Los móviles y tablets no pueden entrar: este PC no puede leer su token. Genera uno nuevo en Ajustes, Conexiones, y ponlo en ellos, o desactívalo.',
         ]
       : []),
   ];

@@ -2,7 +2,7 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { getConfig, setConfig } from '../config/configService.ts';
+import { estadoSecreto, getConfig, setConfig } from '../config/configService.ts';
 
 export const CLAVE_TOKEN = 'dispositivos_token';
 export const CABECERA_TOKEN = 'x-dispositivo-token';
@@ -83,6 +83,9 @@ export const esDesdeUnPc = (req: Origen & { terminal?: unknown }): boolean =>
   Boolean(req.terminal) || esPeticionLocal(req);
 
 export const tokenDispositivos = (db: Base): string | null => getConfig(db, CLAVE_TOKEN)?.trim() || null;
+
+/** It was set on another PC: nobody can show it, but it still keeps strangers out. */
+export const tokenIlegible = (db: Base): boolean => estadoSecreto(db, CLAVE_TOKEN) === 'ilegible';
 
 export function tokenCoincide(esperado: string, recibido: unknown): boolean {
   if (typeof recibido !== 'string' || !recibido) return false;

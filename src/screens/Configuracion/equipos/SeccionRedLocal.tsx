@@ -34,7 +34,7 @@ export function SeccionRedLocal() {
         <Carga de={red} />
       </Bloque>
     );
-  const { direcciones, firewall, token } = red.datos;
+  const { direcciones, firewall, token, token_ilegible } = red.datos;
 
   return (
     <Bloque
@@ -47,7 +47,13 @@ export function SeccionRedLocal() {
         <ParaCopiar key={url} texto={url} etiqueta={`Interfaz: ${interfaz}`} />
       ))}
       {firewall.soportado && <Cortafuegos {...firewall} recargar={red.recargar} />}
-      <Token token={token} alCambiar={(nuevo) => red.poner((antes) => antes && { ...antes, token: nuevo })} />
+      <Token
+        token={token}
+        ilegible={token_ilegible}
+        alCambiar={(nuevo) =>
+          red.poner((antes) => antes && { ...antes, token: nuevo, token_ilegible: false })
+        }
+      />
     </Bloque>
   );
 }
@@ -92,7 +98,13 @@ function Cortafuegos({ estado, redes, recargar }: EstadoCortafuegos & { recargar
   );
 }
 
-function Token({ token, alCambiar }: { token: string | null; alCambiar(token: string | null): void }) {
+interface PropsDeToken {
+  token: string | null;
+  ilegible: boolean;
+  alCambiar(token: string | null): void;
+}
+
+function Token({ token, ilegible, alCambiar }: PropsDeToken) {
   const cambio = usarGuardado();
   const generar = () =>
     cambio.guardar(async () => alCambiar((await clienteApi.generarTokenDispositivos()).token));
@@ -111,11 +123,17 @@ function Token({ token, alCambiar }: { token: string | null; alCambiar(token: st
       }
     >
       {token && <ParaCopiar texto={token} etiqueta="Token de dispositivos" />}
+      {ilegible && (
+        <Banda tipo="ojo">
+          El token viene de otro equipo y este no puede leerlo: los móviles y tablets no entran hasta que
+          generes uno nuevo, o lo desactives.
+        </Banda>
+      )}
       <Linea>
         <Boton delicado onClick={generar}>
-          {token ? 'Generar uno nuevo' : 'Activar token'}
+          {token || ilegible ? 'Generar uno nuevo' : 'Activar token'}
         </Boton>
-        {token && (
+        {(token || ilegible) && (
           <Boton delicado tono="quita" onClick={quitar}>
             Desactivar
           </Boton>
