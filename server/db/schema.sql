@@ -923,7 +923,8 @@ CREATE TABLE IF NOT EXISTS reparto_marcas (
 CREATE TABLE IF NOT EXISTS reparto_master (
   pedido_id INTEGER PRIMARY KEY,
   enviado TEXT NOT NULL,
-  enviado_at TEXT NOT NULL DEFAULT (datetime('now'))
+  enviado_at TEXT NOT NULL DEFAULT (datetime('now')),
+  en_duda TEXT
 );
 
 CREATE TABLE IF NOT EXISTS acceso_web_reparto (

@@ -4,6 +4,7 @@ import { setConfig } from '../../server/services/config/configService.ts';
 import { inicioJornadaUtc } from '../../server/services/reparto/marcasReparto.ts';
 import { ana, local, reabrir, servirMesa } from '../elenco/escena.ts';
 import { activarUsuarios, contratar } from '../elenco/personal.ts';
+import { puertoLibre } from '../elenco/puertoLibre.ts';
 import {
   abrirConReloj,
   aDomicilio,
@@ -147,6 +148,46 @@ test('the queue outlasts an outage with growing waits, and one refused order hol
   local.db.exec('DELETE FROM reparto_marcas');
   await reabrir();
   expect(await enviado()).toContainEqual(['POST 1', expect.objectContaining({ estado: 'cancelado' })]);
+});
+
+test('what may have arrived is put right there, and a refused order stays unknown', async () => {
+  sinQr();
+  const luis = await ponerEnTurno('Luis');
+  const central = await darDeAlta();
+  const enviado = mirar(central);
+  const sinRespuesta = () => central.atender(PEDIDOS, () => negar(504, 'TARDE'));
+  await enviado();
+  let volver = sinRespuesta();
+  const id = await enLaCalle(luis);
+  expect(await enviado(12_000)).toMatchObject([['PUT 1', {}]]);
+  await ana.borrarPedido(id);
+  // The power goes while the next one is on its way.
+  expect(await enviado(12_000)).toEqual([['POST 1', { estado: 'cancelado' }]]);
+  local.db.exec('DELETE FROM reparto_marcas');
+  volver();
+  await reabrir();
+  expect(await enviado()).toEqual([['POST 1', { estado: 'cancelado' }]]);
+
+  const otro = await enLaCalle(luis);
+  expect(await enviado()).toMatchObject([['PUT 2', { estado: 'en_reparto' }]]);
+  setConfig(local.db, 'tunel_master_api_port', await puertoLibre());
+  await ana.ponerEstado(otro, 'listo');
+  expect(await enviado()).toEqual([]);
+  setConfig(local.db, 'tunel_master_api_port', central.puerto);
+  // What never left is sent as ever; after an answer that was lost the whole goes, even if nothing has changed.
+  expect(await enviado()).toMatchObject([['POST 2', { estado: 'pendiente' }]]);
+  volver = sinRespuesta();
+  await sacar(otro, luis);
+  expect(await enviado()).toMatchObject([['POST 2', { estado: 'en_reparto' }]]);
+  await ana.ponerEstado(otro, 'listo');
+  volver();
+  expect(await enviado(20_000)).toMatchObject([['PUT 2', { estado: 'pendiente' }]]);
+
+  central.atender('PUT /api/slave/pedidos/3', () => negar(400, 'BAD_REQUEST'));
+  const malo = await enLaCalle(luis);
+  expect(await enviado()).toMatchObject([['PUT 3', {}]]);
+  await ana.borrarPedido(malo);
+  expect(await enviado(20_000)).toEqual([]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
-// Brings the central server's copy of one delivery order up to date. `reparto_master` holds what it last took.
+// Brings the central server's copy of one delivery order up to date. `reparto_master` holds what it last took, and
+// what may have reached it since: an answer can be lost.
 import type { Base } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { leerJson } from '../../utils/json.ts';
@@ -37,27 +38,30 @@ export async function enviarPedido(
   id: number,
   { forzar = false, formaPago }: OpcionesDeEnvio = {},
 ): Promise<Envio> {
-  const anterior = leerJson<CuerpoPedido>(
-    db.sql.get<{ enviado: string }>`SELECT enviado FROM reparto_master WHERE pedido_id = ${id}`?.enviado,
-  );
+  const conocido = loQueConoce(db, id);
   // Payments mark orders of every type.
   const esDomicilio = db.sql.get`SELECT 1 FROM pedidos WHERE id = ${id} AND tipo = 'delivery'`;
   const pedido = esDomicilio && getPedidoCompleto(db, id);
-  if (!pedido) return anterior ? soloElEstado(db, cliente, id, anterior, { estado: 'cancelado' }) : 'omitido';
+  if (!pedido) return soloElEstado(db, cliente, id, conocido, { estado: 'cancelado' });
 
-  const toca = forzar || anterior || ESTADOS_DE_CALLE.includes(pedido.estado) || tuvoEnlace(db, id);
+  const { anterior, enDuda } = conocido;
+  const toca = forzar || anterior || enDuda || ESTADOS_DE_CALLE.includes(pedido.estado) || tuvoEnlace(db, id);
   const cuerpo = toca && cuerpoPedido(db, pedido, formaPago);
-  if (!cuerpo || JSON.stringify(cuerpo) === JSON.stringify(anterior)) return 'omitido';
-  if (!importeAdmitido(cuerpo))
-    return anterior ? soloElEstado(db, cliente, id, anterior, partirCuerpo(cuerpo).corto) : 'omitido';
+  if (!cuerpo || yaEsta(conocido, cuerpo)) return 'omitido';
+  if (!importeAdmitido(cuerpo)) return soloElEstado(db, cliente, id, conocido, partirCuerpo(cuerpo).corto);
 
+  const olvidarPagaCon = !cuerpo.paga_con && [anterior, enDuda].some((uno) => uno && 'paga_con' in uno);
+  const entero = olvidarPagaCon ? { ...cuerpo, paga_con: null } : cuerpo;
+  dudar(db, id, entero);
+  // Only the whole of it puts right whatever may have arrived.
   const corta =
+    !enDuda &&
     anterior &&
     bastaElEstado(anterior, cuerpo) &&
     (await cliente.estadoPedidoReparto(id, partirCuerpo(cuerpo).corto));
-  const entero = anterior?.paga_con && !cuerpo.paga_con ? { ...cuerpo, paga_con: null } : cuerpo;
   const resultado = corta && corta.status !== 404 ? corta : await cliente.registrarPedidoReparto(id, entero);
   const envio = claseDe(resultado);
+  if (noLaTiene(resultado)) dudar(db, id, enDuda);
   if (envio === 'ok') {
     recordar(db, id, cuerpo);
     io.emit('reparto:sincronizado', { pedido_id: id, estado: cuerpo.estado });
@@ -82,25 +86,60 @@ async function soloElEstado(
   db: Base,
   cliente: DependenciasDeEnvio['cliente'],
   id: number,
-  anterior: CuerpoPedido,
+  conocido: Conocido,
   corto: CuerpoCorto,
 ): Promise<Envio> {
+  const ultimo = conocido.enDuda ?? conocido.anterior;
+  if (!ultimo) return 'omitido';
   const { estado, repartidor, pagado, hora_pago } = corto;
   const cuerpo = {
-    ...anterior,
+    ...ultimo,
     estado,
     ...(repartidor && { repartidor }),
     ...(pagado && { pagado, hora_pago }),
   };
-  if (JSON.stringify(cuerpo) === JSON.stringify(anterior)) return 'omitido';
+  if (yaEsta(conocido, cuerpo)) return 'omitido';
+  dudar(db, id, cuerpo);
   const resultado = await cliente.estadoPedidoReparto(id, corto);
-  if (!resultado.ok && resultado.status !== 404) return claseDe(resultado);
+  if (!resultado.ok && resultado.status !== 404) {
+    if (noLaTiene(resultado)) dudar(db, id, conocido.enDuda);
+    return claseDe(resultado);
+  }
   recordar(db, id, cuerpo);
   return 'ok';
 }
 
 const claseDe = ({ ok, clase, status }: ResultadoMaster): Envio =>
   ok ? 'ok' : clase === 'rechazada' && status >= 400 ? 'permanente' : 'reintentar';
+
+/** It was refused, or never left. */
+const noLaTiene = ({ status, error }: ResultadoMaster): boolean =>
+  (status >= 400 && status < 500) || !!error?.sinSalir;
+
+interface Conocido {
+  /** What the central server last took. */
+  anterior: CuerpoPedido | null;
+  /** What has left since, and was neither taken nor refused. */
+  enDuda: CuerpoPedido | null;
+}
+
+function loQueConoce(db: Base, id: number): Conocido {
+  const fila = db.sql.get<{
+    enviado: string;
+    en_duda: string | null;
+  }>`SELECT enviado, en_duda FROM reparto_master WHERE pedido_id = ${id}`;
+  return { anterior: leerJson(fila?.enviado), enDuda: leerJson(fila?.en_duda) };
+}
+
+const yaEsta = ({ anterior, enDuda }: Conocido, cuerpo: CuerpoPedido): boolean =>
+  !enDuda && JSON.stringify(cuerpo) === JSON.stringify(anterior);
+
+/** Before it leaves, so that a power cut does not forget it. */
+function dudar(db: Base, id: number, cuerpo: CuerpoPedido | null): void {
+  const enDuda = cuerpo && JSON.stringify(cuerpo);
+  db.sql.run`INSERT INTO reparto_master (pedido_id, enviado, en_duda) VALUES (${id}, '', ${enDuda})
+    ON CONFLICT (pedido_id) DO UPDATE SET en_duda = excluded.en_duda`;
+}
 
 function recordar(db: Base, id: number, cuerpo: CuerpoPedido): void {
   db.sql

@@ -40,6 +40,11 @@ export function marcarDesde(db: Base, desde: string): number {
   return ids.length;
 }
 
+/** Those that were on their way to the delivery web: a deleted one is in no other list. */
+export const marcarDudosos = (db: Base): unknown =>
+  db.sql.run`INSERT OR IGNORE INTO reparto_marcas (pedido_id)
+    SELECT pedido_id FROM reparto_master WHERE en_duda IS NOT NULL`;
+
 /** An order that is marked already keeps its place. */
 export function marcar(db: Base, pedidosIds: readonly number[]): void {
   db.sql

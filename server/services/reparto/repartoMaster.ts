@@ -8,7 +8,14 @@ import { enElActo } from '../../utils/segundoPlano.ts';
 import { masterConfigurado } from '../tunel/enlaceMaster.ts';
 import { crearBloqueadosWeb, type DependenciasDeBloqueados } from './bloqueadosWeb.ts';
 import { type DependenciasDeEnvio, type Envio, enviarPedido, type OpcionesDeEnvio } from './envioPedido.ts';
-import { estaActivo, inicioJornadaUtc, marcar, marcarDesde, sincronizarActivacion } from './marcasReparto.ts';
+import {
+  estaActivo,
+  inicioJornadaUtc,
+  marcar,
+  marcarDesde,
+  marcarDudosos,
+  sincronizarActivacion,
+} from './marcasReparto.ts';
 
 const VIGILANCIA_MS = 10_000;
 const PRIMERA_ESPERA_MS = 5000;
@@ -91,13 +98,16 @@ export function crearRepartoMaster(dependencias: DependenciasDeEnvio & Dependenc
   /** Only what differs from what the central server last took really goes out. */
   const reenviarHoy = (): number => marcarDesde(db, inicioJornadaUtc(reloj.ahora()));
 
-  /** Its first resend makes up for a mark that a power cut took in the middle of a sending. */
+  /** Its first round makes up for a mark that a power cut took in the middle of a sending. */
   function vigilar(): void {
     vigilancia.poner(VIGILANCIA_MS, vigilar);
     enElActo('reparto', async () => {
       try {
         if (!sincronizarActivacion(db, reloj.ahora())) return;
-        if (!reenviado) reenviarHoy();
+        if (!reenviado) {
+          reenviarHoy();
+          marcarDudosos(db);
+        }
         reenviado = true;
         await procesar();
       } catch (error) {
@@ -114,9 +124,12 @@ export function crearRepartoMaster(dependencias: DependenciasDeEnvio & Dependenc
 
   function estado(): EstadoEnvioReparto {
     const cuentas = db.sql.get`SELECT (SELECT count(*) FROM reparto_marcas) AS pendientes,
-      (SELECT count(*) FROM reparto_master) AS mandados` as { pendientes: number; mandados: number };
+      (SELECT count(*) FROM reparto_master WHERE enviado <> '') AS mandados` as {
+      pendientes: number;
+      mandados: number;
+    };
     const ultimo = db.sql.get<EstadoEnvioReparto['ultimo']>`SELECT pedido_id, enviado_at FROM reparto_master
-      ORDER BY enviado_at DESC LIMIT 1`;
+      WHERE enviado <> '' ORDER BY enviado_at DESC LIMIT 1`;
     return { activo: activo(), ...cuentas, ultimo: ultimo ?? null };
   }
 

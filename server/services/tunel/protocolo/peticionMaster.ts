@@ -18,6 +18,8 @@ interface ErrorMaster {
   code?: string;
   message?: string;
   details?: string[];
+  /** It never left this PC, so that the central server cannot have received it. */
+  sinSalir?: boolean;
 }
 
 export interface ResultadoMaster {
@@ -82,11 +84,11 @@ export function crearPeticiones({
   ): Promise<T> {
     const { localPort } = obtenerAjustes();
     const credenciales = peticion.autenticado === false ? { slaveId: '', token: '' } : obtenerCredenciales();
-    if (!localPort) return sinRespuesta({ code: 'NETWORK', message: 'el puerto local no es válido' });
+    const noSale = (message: string) => sinRespuesta({ code: 'NETWORK', message, sinSalir: true });
+    if (!localPort) return noSale('el puerto local no es válido');
     if (enRelevo?.() && !DURANTE_EL_RELEVO.test(`${metodo} ${ruta}`))
-      return sinRespuesta({ code: 'NETWORK', message: 'este equipo está tomando el relevo' });
-    if (credenciales.token && haciaOtroServidor?.())
-      return sinRespuesta({ code: 'NETWORK', message: 'el túnel aún va al servidor anterior' });
+      return noSale('este equipo está tomando el relevo');
+    if (credenciales.token && haciaOtroServidor?.()) return noSale('el túnel aún va al servidor anterior');
     return conTope(reloj, peticion.timeoutMs, async (signal) => {
       try {
         const url = `http://127.0.0.1:${localPort}${ruta}`;
@@ -97,7 +99,9 @@ export function crearPeticiones({
         return await leer(await fetch(url, { ...envio, redirect: 'manual' }));
       } catch (error) {
         if (signal.aborted) return sinRespuesta({ code: 'TIMEOUT', message: 'timeout' });
-        return sinRespuesta({ code: 'NETWORK', message: textoDelFallo(error, credenciales.token) });
+        const message = textoDelFallo(error, credenciales.token);
+        const causa = (error as { cause?: NodeJS.ErrnoException }).cause;
+        return causa?.code === 'ECONNREFUSED' ? noSale(message) : sinRespuesta({ code: 'NETWORK', message });
       }
     });
   }
