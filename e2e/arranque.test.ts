@@ -1,4 +1,4 @@
-// The start-up card of an enrolled principal.
+// The start-up card of an enrolled principal, and what it has to tell once it is open.
 import { expect, onTestFinished, test } from 'vitest';
 import { setConfig } from '../server/services/config/configService.ts';
 import { crearRelojDePrueba } from '../test/elenco/reloj.ts';
@@ -67,4 +67,16 @@ test("a driver's payment refused while the program was starting is shown when it
   await central.latido();
   const pagina = await local.abrirVentana();
   await pagina.getByText(/Cobro en efectivo del pedido #7.*el pedido no existe/).waitFor();
+});
+
+test('a clock that has fallen back is told with both dates until somebody closes the notice', async () => {
+  const local = await abrirLocal();
+  onTestFinished(local.cerrar);
+  local.db.exec("INSERT INTO pedidos (tipo, created_at) VALUES ('mesa', '2051-03-04 12:00:00')");
+  const pagina = await local.abrirVentana();
+  const aviso = pagina.getByRole('button', { name: /El reloj del PC principal marca .* es del 4\/3\/51/ });
+  await aviso.click();
+  await pagina.reload();
+  await pagina.getByRole('navigation').waitFor();
+  expect(await aviso.count()).toBe(0);
 });

@@ -6,6 +6,7 @@ import { AvisoActualizacion } from './components/actualizaciones/AvisoActualizac
 import { PrimerosPasos } from './components/enlace/PrimerosPasos.tsx';
 import { AvisoCopiaNube } from './components/marco/AvisoCopiaNube.tsx';
 import { AvisoPrincipalRechazado } from './components/marco/AvisoPrincipalRechazado.tsx';
+import { AvisoReloj } from './components/marco/AvisoReloj.tsx';
 import { AvisosEnVivo } from './components/marco/AvisosEnVivo.tsx';
 import { AvisoTrasRestaurar } from './components/marco/AvisoTrasRestaurar.tsx';
 import { BarraLateral } from './components/marco/BarraLateral.tsx';
@@ -64,6 +65,7 @@ export function AppShell() {
             <AvisoPrincipalRechazado
               irALaConexion={() => irA('ajustes', { ajuste: { seccion: 'conexion' } })}
             />
+            <AvisoReloj />
             <AvisoTrasRestaurar />
             <AvisoCopiaNube />
           </div>

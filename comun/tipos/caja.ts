@@ -384,3 +384,11 @@ export interface ResumenDeDias {
   invitaciones: Invitaciones;
   pedidos: PedidoCobrado[];
 }
+
+/** Both are server times. */
+export interface RelojAtrasado {
+  /** What the principal's clock says. */
+  reloj: string;
+  /** When the newest order, invoice or close-out was made. */
+  ultimo: string;
+}

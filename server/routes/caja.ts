@@ -26,6 +26,7 @@ import {
 import { abrirCajon, abrirPorMovimiento, CAJON_SIN_ABRIR } from '../services/caja/cajonService.ts';
 import { cierresACsv } from '../services/caja/cierresCsv.ts';
 import { deCierre, generar, type OpcionesInforme } from '../services/caja/informesCierreService.ts';
+import { comprobarReloj } from '../services/caja/relojAtrasado.ts';
 import { cajaDe, cajaElegida, equipoDeReq, listarCajas } from '../services/equipos/equiposService.ts';
 import {
   imprimirInformeCierre,
@@ -70,6 +71,10 @@ cajaRouter.get('/cajas', (req, res) => {
     resumen: resumenCajas(db),
     fueraDeLista: cajasFueraDeListaSinCerrar(db),
   });
+});
+
+cajaRouter.get('/reloj', (req, res) => {
+  res.json({ atrasado: comprobarReloj(baseDe(req)) });
 });
 
 cajaRouter.get('/pagos-pendientes', (req, res) => {

@@ -49,6 +49,22 @@ test('every cent taken is in exactly one close-out, whoever took it and when', a
   }
 });
 
+test.each(['pedidos SET created_at', 'fact_facturas SET emitida_at', 'cierres_caja SET hasta'])(
+  'a clock that stands more than an hour before the newest of %s is told with both dates',
+  async (columna) => {
+    await ana.cobrar(await colas(ana, 1));
+    await ana.cerrarCaja();
+    await local.todoHecho();
+    const adelantar = async (cuanto: string) => {
+      local.db.exec(`UPDATE ${columna} = datetime('now', '${cuanto}')`);
+      return (await ana.lograr('GET', '/api/caja/reloj')).atrasado;
+    };
+    expect(await adelantar('+59 minutes')).toBeNull();
+    const { reloj, ultimo } = await adelantar('+2 days');
+    expect(Date.parse(ultimo) - Date.parse(reloj)).toBeCloseTo(2 * 86_400_000, -4);
+  },
+);
+
 test('what is taken while the clock stands before the last close-out is in the next one, and dated today', async () => {
   // The date was a day ahead when the till was closed, and has been put right since.
   await ana.cerrarCaja();

@@ -15,6 +15,7 @@ import type {
   NuevoMovimiento,
   PagosPendientes,
   PeriodoPendiente,
+  RelojAtrasado,
   ResumenDeDias,
 } from '../../../comun/tipos/caja.ts';
 import type { CambiosDeEquipo, EquipoCambiado, EquipoConectado } from '../../../comun/tipos/equipo.ts';
@@ -30,6 +31,7 @@ import { enRuta, type Hecho, siHay, type Verbos } from './verbos.ts';
 export const apiCaja = ({ get, post, put, borrar }: Verbos) => ({
   getCajas: () => get<CajasDelLocal>('/api/caja/cajas'),
   getCajaPendiente: (caja?: string) => get<PeriodoPendiente>(`/api/caja/pendiente${siHay({ caja })}`),
+  getReloj: () => get<{ atrasado: RelojAtrasado | null }>('/api/caja/reloj'),
   getPagosPendientes: () => get<PagosPendientes>('/api/caja/pagos-pendientes'),
   getHistorialCaja: (caja?: string) => get<CierreCaja[]>(`/api/caja${siHay({ caja })}`),
   getCierresCaja: (filtros: DiasDeCaja) => get<CierreCaja[]>(`/api/caja${siHay(filtros)}`),
