@@ -84,7 +84,7 @@ terminalRouter.post(
   },
 );
 
-/** A terminal asks before it sends its token to an address that it has found by itself. */
+/** A terminal asks before it sends its token, also to the usual address. */
 terminalRouter.post('/prueba', (req, res) => {
   res.set('Cache-Control', 'no-store').json({ pruebas: probarDireccion(baseDe(req), req.body ?? {}) });
 });

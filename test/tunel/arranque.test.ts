@@ -163,10 +163,13 @@ test('a mistaken refusal lasts until one touch asks again, before the program op
   await reloj.avanzar(8 * 3_600_000);
   expect(await estado()).toMatchObject({ rechazado: true, puedeAbrirSinConexion: false });
   expect(llamadasDelEnlace(central)).toHaveLength(preguntas);
+  const saludo = async () => (await local.persona('Ana').post('/api/terminal/contacto')).status;
+  expect(await saludo()).toBe(409);
   const reintento = pulsar('reintentar');
   await vi.waitFor(async () => expect((await estado()).fase).toBe('comprobando'), 30_000);
   await reloj.avanzar(300);
   expect((await reintento).cuerpo).toMatchObject({ fase: 'ok', abiertoPeseAlRechazo: false });
+  expect(await saludo()).toBe(200);
 
   central.revocado = true;
   await reloj.avanzar(30_000);
