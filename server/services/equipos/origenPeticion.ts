@@ -2,7 +2,7 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { estadoSecreto, getConfig, setConfig } from '../config/configService.ts';
+import { estadoSecreto, revelarValor, setConfig } from '../config/configService.ts';
 
 export const CLAVE_TOKEN = 'dispositivos_token';
 export const CABECERA_TOKEN = 'x-dispositivo-token';
@@ -82,7 +82,9 @@ export const ipDe = (req: Origen): string | null => sinPrefijoIPv4(req.socket.re
 export const esDesdeUnPc = (req: Origen & { terminal?: unknown }): boolean =>
   Boolean(req.terminal) || esPeticionLocal(req);
 
-export const tokenDispositivos = (db: Base): string | null => getConfig(db, CLAVE_TOKEN)?.trim() || null;
+/** Every request asks: one that cannot be read is not logged each time. */
+export const tokenDispositivos = (db: Base): string | null =>
+  revelarValor(db, CLAVE_TOKEN).valor.trim() || null;
 
 /** It was set on another PC: nobody can show it, but it still keeps strangers out. */
 export const tokenIlegible = (db: Base): boolean => estadoSecreto(db, CLAVE_TOKEN) === 'ilegible';
