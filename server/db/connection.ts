@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { leerColumnas } from './migraciones/columnas.ts';
 import { migrar } from './migraciones/migrar.ts';
 import { abrirArchivo, type Base, motivoDeFallo, transaccion } from './sqlite.ts';
+import { ponerVistas } from './vistas.ts';
 
 const leer = (archivo: string): string => readFileSync(join(import.meta.dirname, archivo), 'utf8');
 
@@ -14,6 +15,7 @@ export function openDatabase(ruta: string, alCrear?: (db: Base) => void): Base {
   try {
     db = abrirArchivo(ruta);
     ponerAlDia(db, alCrear);
+    ponerVistas(db);
     return db;
   } catch (error) {
     db?.close();

@@ -1,6 +1,7 @@
 // The reader thread: it answers one read after another.
 import { parentPort, workerData } from 'node:worker_threads';
 import { abrirArchivo, type Base } from '../db/sqlite.ts';
+import { ponerVistas } from '../db/vistas.ts';
 import type { Encargo, Entrega } from './lector.ts';
 import { LECTURAS } from './lecturas.ts';
 
@@ -8,6 +9,7 @@ import { LECTURAS } from './lecturas.ts';
 async function leer({ nombre, argumentos }: Encargo): Promise<Uint8Array<ArrayBuffer>> {
   const db = abrirArchivo(workerData, { soloLectura: true });
   try {
+    ponerVistas(db);
     db.exec('BEGIN');
     const lectura = LECTURAS[nombre] as (db: Base, ...argumentos: unknown[]) => unknown;
     const resultado = await lectura(db, ...argumentos);

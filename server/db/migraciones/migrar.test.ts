@@ -164,7 +164,7 @@ test('a base with every link and trigger admits new origins and kinds of change 
     INSERT INTO gestion_cambios (seq, tipo, registro_id, payload) VALUES (12, 'ventas', 'T-4', '{}')`);
   const antes = db.sql.all`SELECT name FROM sqlite_schema WHERE type = 'trigger' ORDER BY name`;
   const anterior = ESQUEMA.replace(", 'web', 'kiosko', 'camarero')", ')').replace(/, 'facturas'\)/, ')');
-  db.exec('PRAGMA foreign_keys = OFF');
+  db.exec('PRAGMA foreign_keys = OFF; DROP VIEW cobrado');
   rehacerTabla(db, anterior, 'pedidos');
   rehacerTabla(db, anterior, 'gestion_cambios');
   expect(() => db.exec("INSERT INTO pedidos (tipo, origen) VALUES ('mesa', 'web')")).toThrow('CHECK');

@@ -1,6 +1,6 @@
 // How much money was collected in some days, by method and origin. It is for looking up: it closes nothing.
 import type { PedidoCobrado, ResumenDeDias, TotalesResumen } from '../../../comun/tipos/caja.ts';
-import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
+import { TODAS } from '../../../comun/tipos/equipo.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { limitesDeDias } from '../config/jornadaService.ts';
@@ -100,20 +100,20 @@ const leerCobrados = (db: Base, inicio: string, fin: string): FilaCobrada[] =>
 function conImportes(db: Base, pedidos: FilaCobrada[], caja: string | null): PedidoCobrado[] {
   const importes = importesDePedidos(db, pedidos, caja);
   const ids = lista(pedidos.map(({ id }) => id));
-  const partes = db.sql.all<{ pedido_id: number; equipo: string }>`SELECT DISTINCT pedido_id, equipo
-    FROM cobros_pedido WHERE pedido_id IN (SELECT value FROM json_each(${ids})) AND equipo <> ''`;
-  const equiposDe = Map.groupBy(partes, ({ pedido_id }) => pedido_id);
+  const equiposDe = Map.groupBy(
+    db.sql.all<{ pedido_id: number; equipo: string }>`SELECT DISTINCT pedido_id, equipo FROM cobrado
+      WHERE pedido_id IN (SELECT value FROM json_each(${ids}))`,
+    ({ pedido_id }) => pedido_id,
+  );
   const nombrar = lectorDeNombres(db);
   return pedidos.map((pedido) => {
     const { efectivo = 0, tarjeta = 0 } = importes.get(pedido.id) ?? {};
-    const equipos = equiposDe.get(pedido.id)?.map(({ equipo }) => equipo) ?? [
-      pedido.cobrado_equipo || PRINCIPAL,
-    ];
+    const equipos = equiposDe.get(pedido.id) ?? [];
     return {
       ...pedido,
       importe_efectivo: efectivo,
       importe_tarjeta: tarjeta,
-      cobrado_en: [...new Set(equipos.map(nombrar))].join(', '),
+      cobrado_en: [...new Set(equipos.map(({ equipo }) => nombrar(equipo)))].join(', '),
     };
   });
 }

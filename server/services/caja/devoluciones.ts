@@ -191,17 +191,9 @@ const sumar = (pagos: readonly EnCaja[]): number => pagos.reduce((suma, { efecti
 /** The cash that orders which stand have paid, by till. */
 function leerEfectivo(db: Base, pedidosIds: readonly number[]): Pago[] {
   const contado = lectorDeContados(db);
-  const ids = lista(pedidosIds);
   return db.sql.all<Pago & { cuando: string; tras_cierre: number | null }>`
-    SELECT pedido_id AS id, c.importe AS efectivo, coalesce(c.caja, 'principal') AS caja, c.created_at AS cuando,
-      c.tras_cierre
-    FROM cobros_pedido c JOIN pedidos p ON p.id = c.pedido_id
-    WHERE c.pedido_id IN (SELECT value FROM json_each(${ids})) AND c.metodo = 'efectivo' AND p.estado <> 'cancelado'
-    UNION ALL SELECT id, total, coalesce(cobrado_caja, 'principal'), coalesce(pagado_at, updated_at), tras_cierre
-    FROM pedidos p WHERE id IN (SELECT value FROM json_each(${ids})) AND estado <> 'cancelado'
-      AND estado_pago = 'pagado' AND coalesce(metodo_pago, 'efectivo') = 'efectivo'
-      AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = p.id)`.map((pago) => ({
-    ...pago,
-    contado: contado(pago),
-  }));
+    SELECT pedido_id AS id, importe AS efectivo, caja, cuando, tras_cierre FROM cobrado
+    WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidosIds)})) AND metodo = 'efectivo'`.map(
+    (pago) => ({ ...pago, contado: contado(pago) }),
+  );
 }

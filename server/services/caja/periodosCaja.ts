@@ -9,6 +9,7 @@ import type {
   ResumenVentas,
 } from '../../../comun/tipos/caja.ts';
 import { PRINCIPAL, TODAS } from '../../../comun/tipos/equipo.ts';
+import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fechaDeUtc, nowUtc, textoUtc, ymdLocalDeUtc } from '../../utils/fechas.ts';
 import { esNoche, jornadaDe, leerHoras, limitesDia, limitesJornada } from '../config/jornadaService.ts';
@@ -138,35 +139,24 @@ const ultimoCambioEnBilletes = (db: Base, caja: string): number | null =>
   db.sql.get<{ cambio_billetes: number }>`SELECT cambio_billetes FROM cierres_caja
     WHERE caja = ${caja} AND cambio_billetes IS NOT NULL ORDER BY id DESC LIMIT 1`?.cambio_billetes ?? null;
 
-interface Suma {
-  pedidos: number;
-  total: number | null;
-  tarjeta: number | null;
-}
-
-/** Orders paid in one go count when they were paid; split bills part by part, each in its own till. */
+/** Every payment counts in its own till when it was made, also while the rest of its bill is open. */
 export function resumenPeriodo(db: Base, periodo: PeriodoDeCaja): ResumenVentas {
   const { caja, desde, hasta, tras } = periodo;
-  const deUnaVez = db.sql.get<Suma>`SELECT count(*) AS pedidos, sum(total) AS total,
-      sum(total) FILTER (WHERE metodo_pago = 'tarjeta') AS tarjeta
-    FROM pedidos p WHERE estado <> 'cancelado'
-      AND ((estado_pago = 'pagado' AND coalesce(cobrado_caja, 'principal') = ${caja}
-          AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta})
-        OR tras_cierre = ${tras})
-      AND NOT EXISTS (SELECT 1 FROM cobros_pedido c WHERE c.pedido_id = p.id)` as Suma;
-  const porPartes = db.sql.get<Suma>`SELECT sum(c.importe) AS total,
-      sum(c.importe) FILTER (WHERE c.metodo = 'tarjeta') AS tarjeta
-    FROM cobros_pedido c JOIN pedidos p ON p.id = c.pedido_id
-    WHERE ((coalesce(c.caja, 'principal') = ${caja} AND c.created_at > ${desde} AND c.created_at <= ${hasta})
-        OR c.tras_cierre = ${tras})
-      AND p.estado <> 'cancelado'` as Suma;
-  const ventasTotal = (deUnaVez.total ?? 0) + (porPartes.total ?? 0);
-  const ventasTarjeta = (deUnaVez.tarjeta ?? 0) + (porPartes.tarjeta ?? 0);
+  const cobrado = db.sql.all<{
+    metodo: MetodoPago;
+    importe: number;
+  }>`SELECT metodo, sum(importe) AS importe FROM (
+      SELECT metodo, importe FROM cobrado WHERE caja = ${caja} AND cuando > ${desde} AND cuando <= ${hasta}
+      UNION ALL SELECT metodo, importe FROM cobrado
+      WHERE tras_cierre = ${tras} AND NOT (caja = ${caja} AND cuando > ${desde} AND cuando <= ${hasta}))
+    GROUP BY metodo`;
+  const de = (metodo: MetodoPago): number => cobrado.find((suma) => suma.metodo === metodo)?.importe ?? 0;
+  const [ventasEfectivo, ventasTarjeta] = [de('efectivo'), de('tarjeta')];
   return {
-    pedidosContados: deUnaVez.pedidos + pedidosPorPartes(db, periodo).length,
-    ventasEfectivo: ventasTotal - ventasTarjeta,
+    pedidosContados: pedidosContadosDelPeriodo(db, periodo).length,
+    ventasEfectivo,
     ventasTarjeta,
-    ventasTotal,
+    ventasTotal: ventasEfectivo + ventasTarjeta,
   };
 }
 
@@ -175,35 +165,24 @@ interface PedidoContado {
   created_at: string;
 }
 
-/** The orders that `resumenPeriodo` counts. */
-export function pedidosContadosDelPeriodo(db: Base, periodo: PeriodoDeCaja): PedidoContado[] {
-  const { caja, desde, hasta, tras } = periodo;
-  const deUnaVez = db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos p
-    WHERE estado <> 'cancelado'
-      AND ((estado_pago = 'pagado' AND coalesce(cobrado_caja, 'principal') = ${caja}
-          AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta})
-        OR tras_cierre = ${tras})
-      AND NOT EXISTS (SELECT 1 FROM cobros_pedido c WHERE c.pedido_id = p.id)`;
-  return [...deUnaVez, ...pedidosPorPartes(db, periodo)];
-}
-
-/** Split bills settled in the period that paid something into this till. */
-function pedidosPorPartes(db: Base, { caja, desde, hasta, tras }: PeriodoDeCaja): PedidoContado[] {
+/** The orders settled in the period that paid something into this till. */
+export function pedidosContadosDelPeriodo(
+  db: Base,
+  { caja, desde, hasta, tras }: PeriodoDeCaja,
+): PedidoContado[] {
   // A till left alone for months has fewer payments of its own than there are orders in its period.
   if (fechaDeUtc(hasta).getTime() - fechaDeUtc(desde).getTime() > PERIODO_LARGO_MS) {
     return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos
-      WHERE id IN (SELECT pedido_id FROM cobros_pedido WHERE coalesce(caja, 'principal') = ${caja})
-        AND estado_pago = 'pagado' AND estado <> 'cancelado'
+      WHERE id IN (SELECT pedido_id FROM cobrado WHERE caja = ${caja} AND cuando <= ${hasta})
+        AND estado_pago = 'pagado'
         AND ((coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta})
           OR tras_cierre = ${tras})`;
   }
-  return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos p
-    WHERE estado <> 'cancelado'
-      AND ((estado_pago = 'pagado' AND coalesce(pagado_at, updated_at) > ${desde}
+  return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos
+    WHERE id IN (SELECT pedido_id FROM cobrado WHERE caja = ${caja} AND pedido_id IN (SELECT id FROM pedidos
+      WHERE (estado_pago = 'pagado' AND coalesce(pagado_at, updated_at) > ${desde}
           AND coalesce(pagado_at, updated_at) <= ${hasta})
-        OR tras_cierre = ${tras})
-      AND EXISTS (SELECT 1 FROM cobros_pedido c
-        WHERE c.pedido_id = p.id AND coalesce(c.caja, 'principal') = ${caja})`;
+        OR tras_cierre = ${tras}))`;
 }
 
 /** The shift follows when the order was made, not when it was paid. */

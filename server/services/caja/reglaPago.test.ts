@@ -34,13 +34,9 @@ test('only the gateway makes an order paid by card, and cash never replaces it',
 test('money counts by the part, in its method and its till', () => {
   db.sql.run`INSERT INTO cobros_pedido (pedido_id, importe, metodo, caja) VALUES
     (1, 300, 'efectivo', 't3'), (1, 200, 'tarjeta', 't3'), (1, 100, 'efectivo', NULL), (2, 400, 'efectivo', 't3')`;
-  const sinCobrar = { total: 1000, metodo_pago: null, cobrado_caja: null };
-  const pedidos = [
-    { ...sinCobrar, id: 1 },
-    { ...sinCobrar, id: 2 },
-    { id: 3, total: 1000, metodo_pago: 'tarjeta' as const, cobrado_caja: 't3' },
-    { ...sinCobrar, id: 4 },
-  ];
+  db.sql.run`UPDATE pedidos SET estado_pago = 'pagado', metodo_pago = iif(id = 3, 'tarjeta', NULL),
+    cobrado_caja = iif(id = 3, 't3', NULL) WHERE id >= 3`;
+  const pedidos = [{ id: 1 }, { id: 2 }, { id: 3 }, { id: 4 }];
   const importes = (caja?: string) =>
     [...importesDePedidos(db, pedidos, caja).values()].map(({ efectivo, tarjeta }) => [efectivo, tarjeta]);
   expect(importes()).toEqual([

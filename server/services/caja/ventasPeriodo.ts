@@ -40,7 +40,7 @@ interface FilaVendida {
   iva: number | null;
 }
 
-type FilaVenta = Omit<Venta, 'caja' | 'lineas'> & { cobrado_caja: string | null };
+type FilaVenta = Omit<Venta, 'caja' | 'lineas'>;
 
 /** Orders that became fully paid after `desde` and up to `hasta`, in any till or in one. */
 export function ventasEntre(db: Base, periodo: PeriodoDeVentas): Venta[] {
@@ -48,14 +48,14 @@ export function ventasEntre(db: Base, periodo: PeriodoDeVentas): Venta[] {
   const ids = (periodo.caja ? pedidosContadosDelPeriodo(db, periodo) : pagadosEntre(db, desde, hasta)).map(
     ({ id }) => id,
   );
-  const ultimaCaja = cajasDeLasPartes(db, ids);
+  const ultimaCaja = cajasDondeSeSaldaron(db, ids);
   const lineas = Map.groupBy(leerLineas(db, ids), ({ pedido_id }) => pedido_id);
   const ivaPorDefecto = ivaLocal(db);
-  return db.sql.all<FilaVenta>`SELECT id, numero_dia, tipo, mesa_numero, total, created_at, cobrado_caja
+  return db.sql.all<FilaVenta>`SELECT id, numero_dia, tipo, mesa_numero, total, created_at
     FROM pedidos WHERE id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY id`
-    .map(({ cobrado_caja, ...pedido }) => ({
+    .map((pedido) => ({
       ...pedido,
-      caja: ultimaCaja.get(pedido.id) ?? cobrado_caja ?? PRINCIPAL,
+      caja: ultimaCaja.get(pedido.id) ?? PRINCIPAL,
       lineas: repartir(pedido.total, lineas.get(pedido.id) ?? [], ivaPorDefecto),
     }))
     .filter((venta) => !caja || venta.caja === caja);
@@ -65,12 +65,13 @@ const pagadosEntre = (db: Base, desde: string, hasta: string): { id: number }[] 
   db.sql.all<{ id: number }>`SELECT id FROM pedidos WHERE estado_pago = 'pagado' AND estado <> 'cancelado'
     AND coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta}`;
 
-/** The till of the last part of every split bill. */
-const cajasDeLasPartes = (db: Base, ids: number[]): Map<number, string> =>
+/** Of a split bill, the till of its last part. */
+const cajasDondeSeSaldaron = (db: Base, ids: number[]): Map<number, string> =>
   new Map(
-    db.sql.all<{ pedido_id: number; caja: string }>`SELECT pedido_id, coalesce(caja, 'principal') AS caja
-      FROM cobros_pedido WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)}))
-      ORDER BY created_at, id`.map(({ pedido_id, caja }) => [pedido_id, caja]),
+    db.sql.all<{ pedido_id: number; caja: string }>`SELECT pedido_id, caja FROM cobrado
+      WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)})) ORDER BY cuando, cobro_id`.map(
+      ({ pedido_id, caja }) => [pedido_id, caja],
+    ),
   );
 
 const leerLineas = (db: Base, ids: number[]): FilaVendida[] =>

@@ -65,20 +65,11 @@ export const informeCajas: Generador = (db, r) => {
   };
 };
 
-/** The parts of split bills, and the orders that were paid in one go and so have none. */
 const cargarCobrado = (db: Base, r: Rango): Cobrado[] =>
-  db.sql.all<Cobrado>`SELECT coalesce(equipo, 'principal') AS equipo, coalesce(caja, 'principal') AS caja,
-      count(*) AS cobros, sum(iif(metodo = 'tarjeta', 0, importe)) AS efectivo,
+  db.sql
+    .all<Cobrado>`SELECT equipo, caja, count(*) AS cobros, sum(iif(metodo = 'tarjeta', 0, importe)) AS efectivo,
       sum(iif(metodo = 'tarjeta', importe, 0)) AS tarjeta
-    FROM (
-      SELECT c.equipo, c.caja, c.metodo, c.importe FROM cobros_pedido c JOIN pedidos p ON p.id = c.pedido_id
-      WHERE c.created_at >= ${r.inicio} AND c.created_at < ${r.fin} AND p.estado <> 'cancelado'
-      UNION ALL
-      SELECT cobrado_equipo, cobrado_caja, metodo_pago, total FROM pedidos p
-      WHERE estado_pago = 'pagado' AND estado <> 'cancelado'
-        AND coalesce(pagado_at, updated_at) >= ${r.inicio} AND coalesce(pagado_at, updated_at) < ${r.fin}
-        AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = p.id))
-    GROUP BY 1, 2`;
+    FROM cobrado WHERE cuando >= ${r.inicio} AND cuando < ${r.fin} GROUP BY equipo, caja`;
 
 /** The principal's till is always there. */
 function porCaja(db: Base, r: Rango, cobrado: Cobrado[]) {
