@@ -2,10 +2,10 @@
 import type { PedidoCobrado, ResumenDeDias, TotalesResumen } from '../../../comun/tipos/caja.ts';
 import { TODAS } from '../../../comun/tipos/equipo.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
-import { type Base, lista } from '../../db/sqlite.ts';
+import type { Base } from '../../db/sqlite.ts';
 import { limitesDeDias } from '../config/jornadaService.ts';
 import { lectorDeNombres } from '../equipos/equiposService.ts';
-import { importesDePedidos } from './cobrosService.ts';
+import { pagosDePedidos, sumarPagos } from './importesCobrados.ts';
 import { invitacionesDelPeriodo } from './invitacionesCaja.ts';
 
 /** Empty filters filter nothing, and so does an unknown method or origin. */
@@ -98,22 +98,16 @@ const leerCobrados = (db: Base, inicio: string, fin: string): FilaCobrada[] =>
     ORDER BY coalesce(p.pagado_at, p.updated_at) DESC, p.id DESC`;
 
 function conImportes(db: Base, pedidos: FilaCobrada[], caja: string | null): PedidoCobrado[] {
-  const importes = importesDePedidos(db, pedidos, caja);
-  const ids = lista(pedidos.map(({ id }) => id));
-  const equiposDe = Map.groupBy(
-    db.sql.all<{ pedido_id: number; equipo: string }>`SELECT DISTINCT pedido_id, equipo FROM cobrado
-      WHERE pedido_id IN (SELECT value FROM json_each(${ids}))`,
-    ({ pedido_id }) => pedido_id,
-  );
+  const pagos = pagosDePedidos(db, pedidos);
   const nombrar = lectorDeNombres(db);
   return pedidos.map((pedido) => {
-    const { efectivo = 0, tarjeta = 0 } = importes.get(pedido.id) ?? {};
-    const equipos = equiposDe.get(pedido.id) ?? [];
+    const suyos = pagos.get(pedido.id) ?? [];
+    const { efectivo, tarjeta } = sumarPagos(suyos, caja);
     return {
       ...pedido,
       importe_efectivo: efectivo,
       importe_tarjeta: tarjeta,
-      cobrado_en: [...new Set(equipos.map(({ equipo }) => nombrar(equipo)))].join(', '),
+      cobrado_en: [...new Set(suyos.map(({ equipo }) => nombrar(equipo)))].join(', '),
     };
   });
 }

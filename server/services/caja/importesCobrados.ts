@@ -7,20 +7,24 @@ export interface Importes {
   tarjeta: number;
 }
 
+export interface PagoDePedido {
+  pedido_id: number;
+  importe: number;
+  metodo: MetodoPago;
+  caja: string;
+  equipo: string;
+}
+
+export const pagosDePedidos = (db: Base, pedidos: readonly { id: number }[]): Map<number, PagoDePedido[]> =>
+  Map.groupBy(
+    db.sql.all<PagoDePedido>`SELECT pedido_id, importe, metodo, caja, equipo FROM cobrado
+      WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidos.map(({ id }) => id))}))`,
+    ({ pedido_id }) => pedido_id,
+  );
+
 /** In every till, or in one. */
-export function importesDePedidos(
-  db: Base,
-  pedidos: readonly { id: number }[],
-  caja: string | null = null,
-): Map<number, Importes> {
-  const importes = new Map(pedidos.map(({ id }): [number, Importes] => [id, { efectivo: 0, tarjeta: 0 }]));
-  const ids = lista([...importes.keys()]);
-  const pagos = db.sql.all<{ pedido_id: number; importe: number; metodo: MetodoPago; caja: string }>`
-    SELECT pedido_id, importe, metodo, caja FROM cobrado
-    WHERE pedido_id IN (SELECT value FROM json_each(${ids}))`;
-  for (const pago of pagos) {
-    const suyos = importes.get(pago.pedido_id);
-    if (suyos && (!caja || pago.caja === caja)) suyos[pago.metodo] += pago.importe;
-  }
-  return importes;
+export function sumarPagos(pagos: readonly PagoDePedido[] = [], caja: string | null = null): Importes {
+  const suma: Importes = { efectivo: 0, tarjeta: 0 };
+  for (const pago of pagos) if (!caja || pago.caja === caja) suma[pago.metodo] += pago.importe;
+  return suma;
 }

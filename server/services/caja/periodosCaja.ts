@@ -179,7 +179,7 @@ export function pedidosContadosDelPeriodo(
           OR tras_cierre = ${tras})`;
   }
   return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos
-    WHERE id IN (SELECT pedido_id FROM cobrado WHERE caja = ${caja} AND pedido_id IN (SELECT id FROM pedidos
+    WHERE id IN (SELECT pedido_id FROM cobrado WHERE +caja = ${caja} AND pedido_id IN (SELECT id FROM pedidos
       WHERE (estado_pago = 'pagado' AND coalesce(pagado_at, updated_at) > ${desde}
           AND coalesce(pagado_at, updated_at) <= ${hasta})
         OR tras_cierre = ${tras}))`;

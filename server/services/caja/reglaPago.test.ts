@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { ejecutarCon } from '../personal/usuarioContexto.ts';
-import { importesDePedidos } from './cobrosService.ts';
+import { pagosDePedidos, sumarPagos } from './cobrosService.ts';
 import { aplicarCobro } from './reglaPago.ts';
 
 let db: Base;
@@ -36,9 +36,9 @@ test('money counts by the part, in its method and its till', () => {
     (1, 300, 'efectivo', 't3'), (1, 200, 'tarjeta', 't3'), (1, 100, 'efectivo', NULL), (2, 400, 'efectivo', 't3')`;
   db.sql.run`UPDATE pedidos SET estado_pago = 'pagado', metodo_pago = iif(id = 3, 'tarjeta', NULL),
     cobrado_caja = iif(id = 3, 't3', NULL) WHERE id >= 3`;
-  const pedidos = [{ id: 1 }, { id: 2 }, { id: 3 }, { id: 4 }];
+  const pagos = pagosDePedidos(db, [{ id: 1 }, { id: 2 }, { id: 3 }, { id: 4 }]);
   const importes = (caja?: string) =>
-    [...importesDePedidos(db, pedidos, caja).values()].map(({ efectivo, tarjeta }) => [efectivo, tarjeta]);
+    [1, 2, 3, 4].map((id) => Object.values(sumarPagos(pagos.get(id), caja)));
   expect(importes()).toEqual([
     [400, 200],
     [400, 0],

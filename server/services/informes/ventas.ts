@@ -2,7 +2,7 @@
 // costs and VAT rates are today's, unlike those of a till's close-out, which keeps the ones of the sale.
 import type { MetodoPago, OrigenPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
-import { type Importes, importesDePedidos } from '../caja/importesCobrados.ts';
+import { type Importes, pagosDePedidos, sumarPagos } from '../caja/importesCobrados.ts';
 import { ivaLocal } from '../config/datosLocal.ts';
 import type { Filtros, Rango } from './piezas.ts';
 import { leerProductos, type ProductoDeHoy } from './productosDeHoy.ts';
@@ -75,7 +75,8 @@ export function cargarVentas(db: Base, r: Rango, { tipo, caja }: Filtros = {}): 
       AND coalesce(pagado_at, updated_at) >= ${r.inicio} AND coalesce(pagado_at, updated_at) < ${r.fin}
       AND tipo = coalesce(${tipo ?? null}, tipo)
     ORDER BY coalesce(pagado_at, updated_at), id`;
-  const importes = importesDePedidos(db, pagados, caja);
+  const pagos = pagosDePedidos(db, pagados);
+  const importes = new Map(pagados.map(({ id }) => [id, sumarPagos(pagos.get(id), caja)]));
   const importesDe = ({ id }: FilaVenta) => importes.get(id) as Importes;
   const pedidos = pagados.filter((p) => !caja || importesDe(p).efectivo > 0 || importesDe(p).tarjeta > 0);
   const lineasDe = leerLineas(db, pedidos);
