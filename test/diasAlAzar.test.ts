@@ -11,6 +11,7 @@ import { viajarAlPasado } from './elenco/casaPepa/pasado.ts';
 import { ana, carta, local } from './elenco/escena.ts';
 import { abrirConTienda, pasada, tienda } from './elenco/escenaWeb.ts';
 import { EMPRESA, hacer, leer } from './elenco/facturacion.ts';
+import { informe } from './elenco/informes.ts';
 import { debe, Libro, type Venta } from './elenco/libroDeCaja.ts';
 import { asignar, ponerEnTurno, REPARTIDORES, sacar } from './elenco/reparto.ts';
 import { emparejar } from './elenco/terminales.ts';
@@ -33,6 +34,9 @@ const DIA = 24 * 3600;
 const CIERRES = 4;
 const JUGADAS = 25;
 const BOLSA = 15;
+/** For the reports over all that a seed plays. */
+const DIAS = { desde: '2026-05-01', hasta: '2026-05-31' };
+const NETO = 'Efectivo neto (cobrado + entradas − salidas)';
 
 test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla) => {
   const azar = azarDe(semilla);
@@ -205,12 +209,13 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
             const linea = uno((await ana.pedido(venta.id)).items, azar);
             if (!linea) return;
             const cantidad = entre(0, linea.cantidad - 1);
+            const { quien, caja } = enCaja();
             const ruta = `/api/pedidos/${venta.id}/items/${linea.id}`;
             if (!propias) return expect((await ana.patch(ruta, { cantidad })).status).toBe(409);
-            const { total, items, items_anulados } = await ana.lograr('PATCH', ruta, { cantidad });
+            const { total, items, items_anulados } = await quien.lograr('PATCH', ruta, { cantidad });
             const quitado = (linea.cantidad - cantidad) * valorDe(linea);
             if (!deVoz.has(venta) && !deLaWeb.has(venta)) expect(total).toBe(venta.total - quitado);
-            libro.rebajar(venta, total);
+            libro.rebajar(venta, total, caja);
             if (!items.length) venta.facturado = null;
             if (cantidad) return;
             const rescatar = `/api/pedidos/${venta.id}/items-anulados/${items_anulados.at(-1).id}/rescatar`;
@@ -309,8 +314,10 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
       () =>
         con(facturada, 'anular la factura', async (venta) => {
           const devolucion = uno(['salida_caja', 'registrada', null], azar);
-          await hacer('anular', { id: await vigenteDe(venta) }, { motivo: 'Error', devolucion });
-          libro.anularFactura(venta, devolucion === 'salida_caja' ? PRINCIPAL : null);
+          const { quien, caja } = enCaja();
+          const ruta = `/api/facturas/${await vigenteDe(venta)}/anular`;
+          await quien.lograr('POST', ruta, { motivo: 'Error', devolucion });
+          libro.anularFactura(venta, devolucion === 'salida_caja' ? caja : null);
         }),
     ],
     [
@@ -429,7 +436,7 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
         const { quien, caja } = enCaja();
         const entra = azar() < 0.5;
         await (entra ? quien.meter(importe) : quien.sacar(importe));
-        libro.cajon(caja).efectivo += entra ? importe : -importe;
+        libro.meter(caja, entra ? importe : -importe);
       },
     ],
   ];
@@ -462,6 +469,11 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
     const { efectivo, tarjeta } = libro.cajon(caja);
     expect([cierre.efectivo_esperado, cierre.ventas_tarjeta]).toEqual([efectivo, tarjeta]);
     libro.cerrar(caja);
+    const netos = [
+      (await informe('cajas', DIAS)).dice['Efectivo neto movido'],
+      (await informe('cierre', DIAS)).dice[NETO],
+    ];
+    expect(netos).toEqual([libro.neto({ soloSaldadas: false }), libro.neto({ soloSaldadas: true })]);
     for (const venta of libro.ventas) if (venta.partes.length) conCierre.add(venta);
     if (!propias) {
       const facturado = libro.ventas.flatMap(({ facturado: importe }) => importe ?? []);

@@ -14,6 +14,8 @@ interface Parte {
   reembolsado: number;
   /** Cash that he got back because the sale was cancelled or deleted. */
   devuelto: number;
+  /** Cash that left a till for its invoice while the sale kept its own. */
+  salido: number;
 }
 
 export interface Venta {
@@ -29,10 +31,29 @@ export interface Venta {
 export class Libro {
   readonly ventas: Venta[] = [];
   private readonly cajones = new Map<string, Record<MetodoPago, number>>();
+  private movido = 0;
 
   /** What a till has taken since it was last closed. */
   cajon(caja: string): Record<MetodoPago, number> {
     return this.cajones.getOrInsertComputed(caja, () => ({ efectivo: 0, tarjeta: 0 }));
+  }
+
+  /** Or taken out, when it is negative. */
+  meter(caja: string, importe: number): void {
+    this.cajon(caja).efectivo += importe;
+    this.movido += importe;
+  }
+
+  /** What all the tills together have kept of the sales that stand, and of what was put in and taken out. */
+  neto({ soloSaldadas }: { soloSaldadas: boolean }): number {
+    const deVenta = ({ fuera, pagada, partes }: Venta): number =>
+      sumar(
+        partes.map(({ metodo, importe, salido }) => {
+          if (metodo === 'tarjeta') return -salido;
+          return !fuera && (pagada || !soloSaldadas) ? importe - salido : 0;
+        }),
+      );
+    return this.movido + sumar(this.ventas.map(deVenta));
   }
 
   abrir(id: number, total: number): Venta {
@@ -46,7 +67,7 @@ export class Libro {
     pago: Pick<Parte, 'metodo' | 'importe' | 'caja'> & { repartidor?: number | undefined },
   ): void {
     const { metodo, importe, caja, repartidor = null } = pago;
-    venta.partes.push({ ...pago, repartidor, contada: false, reembolsado: 0, devuelto: 0 });
+    venta.partes.push({ ...pago, repartidor, contada: false, reembolsado: 0, devuelto: 0, salido: 0 });
     this.cajon(caja)[metodo] += importe;
     if (debe(venta) > 0) return;
     venta.pagada = true;
@@ -60,20 +81,16 @@ export class Libro {
     venta.pagada = false;
   }
 
-  /** Something is taken off a sale that was paid in one go, and the customer gets its price back. */
-  rebajar(venta: Venta, total: number): void {
+  /** Something is taken off a sale that was paid in one go, and the customer gets its price back from that till. */
+  rebajar(venta: Venta, total: number, caja: string): void {
     for (const parte of venta.partes) {
-      const reembolsado = Math.min(parte.reembolsado, total);
       const resto = parte.importe - total;
-      if (parte.contada) {
-        if (parte.metodo === 'efectivo') {
-          this.cajon(parte.caja).efectivo -= Math.min(resto, parte.importe - parte.reembolsado);
-        }
-      } else {
-        this.cajon(parte.caja)[parte.metodo] -=
-          parte.metodo === 'tarjeta' ? resto : resto - (parte.reembolsado - reembolsado);
-      }
-      Object.assign(parte, { importe: total, reembolsado });
+      if (parte.metodo === 'efectivo') {
+        this.cajon(caja).efectivo -= Math.min(resto, parte.importe - parte.reembolsado);
+        parte.reembolsado = Math.min(parte.reembolsado, total);
+        parte.salido = Math.min(parte.salido, total);
+      } else if (!parte.contada) this.cajon(parte.caja).tarjeta -= resto;
+      parte.importe = total;
     }
     venta.total = total;
     if (venta.facturado !== null) venta.facturado = total;
@@ -84,6 +101,7 @@ export class Libro {
     if (!venta.fuera) {
       for (const parte of venta.partes.filter(({ contada }) => !contada)) {
         parte.devuelto = this.devolver(parte);
+        if (parte.metodo === 'efectivo') parte.salido = 0;
       }
     }
     venta.fuera = fuera;
@@ -95,17 +113,20 @@ export class Libro {
     for (const parte of venta.partes) {
       if (!parte.contada) {
         this.cajon(parte.caja)[parte.metodo] += parte.metodo === 'tarjeta' ? parte.importe : parte.devuelto;
+        if (parte.metodo === 'efectivo') parte.salido = parte.importe - parte.devuelto;
       }
       parte.devuelto = 0;
     }
   }
 
-  /** With cash from the base till, for whatever the customer has not got back yet. */
-  anularFactura(venta: Venta, cajaBase: string | null): void {
+  /** With cash from that till, for whatever the customer has not got back yet. */
+  anularFactura(venta: Venta, caja: string | null): void {
     venta.facturado = null;
-    if (!cajaBase) return;
+    if (!caja) return;
     for (const parte of venta.partes) {
-      this.cajon(cajaBase).efectivo -= parte.importe - parte.reembolsado - parte.devuelto;
+      const sale = parte.importe - parte.reembolsado - parte.devuelto;
+      this.cajon(caja).efectivo -= sale;
+      parte.salido += sale;
       Object.assign(parte, { reembolsado: parte.importe, devuelto: 0 });
     }
   }

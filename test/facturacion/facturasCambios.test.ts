@@ -7,6 +7,7 @@ import { desgloseDelTicket } from '../../server/services/impresion/datosDeTicket
 import { crearPedidoVoz } from '../../server/services/telefono/pedidosVoz.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from '../elenco/escena.ts';
 import { EMPRESA, hacer, leer, linea, numero, rastro, rechazo, venta } from '../elenco/facturacion.ts';
+import type { Persona } from '../elenco/restaurante.ts';
 import { emparejar } from '../elenco/terminales.ts';
 import { abrirCentral } from '../terceros/central.ts';
 
@@ -177,7 +178,7 @@ test.each<[caso: string, pasos: ((factura: FacturaCompleta) => Promise<unknown>)
   expect(estadoDeCaja(local.db, 'principal').efectivoEsperado).toBe(esperado);
 });
 
-test('a refund leaves the base till, and the till that took the money keeps it', async () => {
+test('a refund leaves the till of whoever gives it back, and the till that took the money keeps it', async () => {
   const barra = await emparejar(local, await abrirCentral(local), 'Barra');
   const cobrarEnBarra = async () => {
     const { id } = await barra.crearPedido({ items: [{ producto_id: carta.hamburguesa.id }] });
@@ -196,24 +197,31 @@ test('a refund leaves the base till, and the till that took the money keeps it',
   expect(enCajas()).toEqual([0, 850]);
   for (const { pedido_id } of [antes, despues]) await ana.ponerEstado(Number(pedido_id), 'entregado');
   expect(enCajas()).toEqual([0, 850]);
+
+  const { id } = await cobrarEnBarra();
+  await barra.lograr('POST', `/api/facturas/${id}/anular`, { motivo: 'Fría', devolucion: 'salida_caja' });
+  expect(enCajas()).toEqual([0, 850]);
 });
 
 const OTRA = { nif: 'A58818501', razon_social: 'Otra SA', direccion: 'Calle Sol 3' };
 
-test('what an order gives back after its close-out leaves the till that took it, while there is one', async () => {
+test('what is taken off a paid order leaves the till of whoever gives it back, closed or not', async () => {
   const barra = await emparejar(local, await abrirCentral(local), 'Barra');
-  const pedido = await barra.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 3 }] });
+  const pedido = await barra.crearPedido({ items: [{ producto_id: carta.cola.id, cantidad: 5 }] });
   await barra.cobrar(pedido.id);
-  await ana.cerrarCaja({ caja: barra.equipo });
-  const rebajar = (cantidad: number) =>
-    ana.lograr('PATCH', `/api/pedidos/${pedido.id}/items/${pedido.items[0]?.id}`, { cantidad });
+  const rebajar = (quien: Persona, cantidad: number) =>
+    quien.lograr('PATCH', `/api/pedidos/${pedido.id}/items/${pedido.items[0]?.id}`, { cantidad });
   const enCajas = () =>
     [PRINCIPAL, barra.equipo].map((caja) => estadoDeCaja(local.db, caja).efectivoEsperado);
-  await rebajar(2);
-  expect(enCajas()).toEqual([0, -250]);
-  await ana.lograr('PUT', `/api/equipos/${barra.equipo}`, { caja_propia: false });
-  await rebajar(1);
-  expect(enCajas()).toEqual([-250, -250]);
+  await rebajar(barra, 4);
+  expect(enCajas()).toEqual([0, 1000]);
+  await rebajar(ana, 3);
+  expect(enCajas()).toEqual([-250, 1000]);
+  await ana.cerrarCaja({ caja: barra.equipo });
+  await rebajar(ana, 2);
+  expect(enCajas()).toEqual([-500, 0]);
+  await rebajar(barra, 1);
+  expect(enCajas()).toEqual([-500, -250]);
 });
 
 test("a customer's record takes neither the data of another company nor those of an old invoice", async () => {

@@ -4,6 +4,7 @@ import type { LineaNueva, NuevoPedido } from '../../comun/tipos/pedido.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from '../elenco/escena.ts';
 import { hacer, leer } from '../elenco/facturacion.ts';
 import { informe } from '../elenco/informes.ts';
+import type { Persona } from '../elenco/restaurante.ts';
 import { emparejar } from '../elenco/terminales.ts';
 import { abrirCentral } from '../terceros/central.ts';
 
@@ -135,4 +136,40 @@ test('a mixed day in two tills reads the same in close-outs, reports, analytics 
   ]);
   expect((await informe('anulados-lineas')).dice['Importe de esas líneas']).toBe(2200);
   expect((await informe('anulados', { tipo: 'recogida' })).avisos).toEqual([]);
+});
+
+test.each<
+  [caso: string, pasos: ('rebajar' | 'devolver' | 'devolver en la barra' | 'borrar')[], netos: number[]]
+>([
+  ['lowered', ['rebajar'], [0, 850]],
+  ['deleted and refunded', ['borrar', 'devolver'], [0, 0]],
+  ['refunded whole and then lowered', ['devolver', 'rebajar'], [0, 0]],
+  ['refunded by the other till', ['devolver en la barra'], [-1100, 1100]],
+  ['refunded by the other till and deleted', ['devolver en la barra', 'borrar'], [0, 0]],
+])('the cash of a closed sale leaves the reports once: %s', async (_caso, pasos, netos) => {
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra 1');
+  const items = [{ producto_id: carta.cola.id }, { producto_id: carta.hamburguesa.id }];
+  const pedido = await ana.crearPedido({ items });
+  await ana.cobrar(pedido.id);
+  const { vigente } = await leer(`pedido/${pedido.id}`);
+  await ana.cerrarCaja();
+  const devolver = (quien: Persona) =>
+    quien.lograr('POST', `/api/facturas/${vigente.id}/anular`, { motivo: 'Fría', devolucion: 'salida_caja' });
+  const jugadas = {
+    rebajar: () => ana.lograr('DELETE', `/api/pedidos/${pedido.id}/items/${pedido.items[0]?.id}`),
+    devolver: () => devolver(ana),
+    'devolver en la barra': () => devolver(barra),
+    borrar: () => ana.borrarPedido(pedido.id),
+  };
+  for (const paso of pasos) await jugadas[paso]();
+  const cajas = await informe('cajas');
+  expect(
+    ['Barra 1', 'PC principal'].map(
+      (caja) => cajas.tabla('Cada caja').filas.find((fila) => fila.caja === caja)?.neto ?? 0,
+    ),
+  ).toEqual(netos);
+  const cierre = await informe('cierre');
+  const neto = netos.reduce((suma, importe) => suma + importe);
+  expect(cierre.dice['Efectivo neto (cobrado + entradas − salidas)']).toBe(neto);
+  expect(cierre.tabla('Datos de caja').filas).toMatchObject([{ esperado: neto }]);
 });

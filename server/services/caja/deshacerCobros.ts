@@ -4,7 +4,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { marcarReabierta } from '../facturacion/marcaReabierta.ts';
 import { exigirSinFacturaFuera } from '../verifactu/facturadoFuera.ts';
-import { conDevolucionesAlDia } from './devoluciones.ts';
+import { alDeshacer } from './devoluciones.ts';
 import { lectorDeContados } from './periodosCaja.ts';
 import type { FilaCobro } from './registrarCobro.ts';
 
@@ -47,7 +47,7 @@ function deshacer(db: Base, pedidoId: number, cobros: FilaCobro[]): void {
       'La cuenta ya está facturada: no se puede reabrir ni deshacer sus cobros',
     );
   }
-  conDevolucionesAlDia(db, pedidoId, () => {
+  alDeshacer(db, pedidoId, () => {
     for (const { id } of cobros) db.sql.run`DELETE FROM cobros_pedido WHERE id = ${id}`;
     if (!saldada) return;
     db.sql.run`UPDATE pedidos SET estado_pago = 'pendiente', metodo_pago = NULL, pagado_at = NULL,

@@ -3,22 +3,27 @@
 import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import type { EstadoPago, EstadoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
-import { cajaBase, listarCajas } from '../equipos/equiposService.ts';
+import { cajaDe } from '../equipos/equiposService.ts';
+import { equipoActual } from '../personal/usuarioContexto.ts';
 import {
   apuntarDevolucion,
   apuntarRebaja,
+  apuntarRebajadoEnOtra,
   apuntarYaDevuelto,
   eliminarMovimiento,
 } from './movimientosCaja.ts';
 import { lectorDeContados } from './periodosCaja.ts';
 
-/** For an invoice that is being cancelled. The cash leaves the base till. */
+/** The cash leaves the drawer beside whoever gives it back. */
+const cajaQueDevuelve = (db: Base): string => cajaDe(db, equipoActual());
+
+/** For an invoice that is being cancelled. */
 export function devolverEfectivo(db: Base, factura: FilaFactura, nota: string): void {
   apuntarDevolucion(db, {
     factura,
     importe: factura.total - yaDevuelto(db, factura),
     nota,
-    caja: cajaBase(db),
+    caja: cajaQueDevuelve(db),
   });
 }
 
@@ -46,10 +51,7 @@ export function reponerEfectivo(db: Base, pedidoId: number): void {
   const factura = db.sql.get<FilaFactura>`SELECT * FROM fact_facturas
     WHERE pedido_id = ${pedidoId} AND devolucion = 'salida_caja' ORDER BY id DESC LIMIT 1`;
   if (!factura || typeof devuelto !== 'number') return;
-  const base = cajaBase(db);
-  const pagos = leerEfectivo(db, [pedidoId])
-    .filter(({ contado }) => !contado)
-    .sort((a, b) => Number(b.caja === base) - Number(a.caja === base));
+  const pagos = leerEfectivo(db, [pedidoId]).filter(({ contado }) => !contado);
   let falta = sumar(pagos) - devuelto;
   const movimientos = leerMovimientos(db, pedidoId);
   for (const { caja, efectivo } of pagos)
@@ -61,25 +63,33 @@ export function reponerEfectivo(db: Base, pedidoId: number): void {
   }
 }
 
-/** For work that may lower what an order that stands has paid. */
-export function conDevolucionesAlDia(db: Base, pedidoId: number, trabajo: () => void): void {
+/** For work that undoes payments: they leave the tills that took them. */
+export function alDeshacer(db: Base, pedidoId: number, trabajo: () => void): void {
   const antes = leerEfectivo(db, [pedidoId]);
   trabajo();
   const despues = leerEfectivo(db, [pedidoId]);
-  const retirado = (contado: boolean): EnCaja[] =>
-    [...new Set(antes.map(({ caja }) => caja))].map((caja) => {
-      const enCaja = (pagos: Pago[]) =>
-        sumar(pagos.filter((pago) => pago.caja === caja && pago.contado === contado));
-      return { caja, efectivo: enCaja(antes) - enCaja(despues) };
-    });
-  // The sums of a till that is closed stay: what it gives back now leaves it as an exit.
-  let porDevolver = sumar(antes) - entregadoA(leerMovimientos(db, pedidoId));
-  for (const { caja, efectivo } of retirado(true)) {
-    const importe = Math.min(porDevolver, efectivo);
-    apuntarRebaja(db, pedidoId, importe, cajaQueSigue(db, caja));
-    porDevolver -= Math.max(0, importe);
-  }
-  descontar(db, pedidoId, retirado(false), sumar(despues));
+  const cajas = [...new Set(antes.map(({ caja }) => caja))];
+  const enCaja = (pagos: readonly Pago[], caja: string) => sumar(pagos.filter((pago) => pago.caja === caja));
+  const retirado = cajas.map((caja) => ({ caja, efectivo: enCaja(antes, caja) - enCaja(despues, caja) }));
+  descontar(db, pedidoId, retirado, sumar(despues));
+}
+
+/**
+ * For work that may lower what an order that stands has paid, which it did in one go. The customer gets the
+ * difference here, and the till that took the money may be another one, or closed: then its sums do not say so.
+ */
+export function alRebajar(db: Base, pedidoId: number, trabajo: () => void): void {
+  const [pago] = leerEfectivo(db, [pedidoId]);
+  trabajo();
+  if (!pago) return;
+  const queda = sumar(leerEfectivo(db, [pedidoId]));
+  const aqui = cajaQueDevuelve(db);
+  const { caja, contado } = pago;
+  const rebaja = pago.efectivo - queda;
+  const importe = Math.min(rebaja, pago.efectivo - entregadoA(leerMovimientos(db, pedidoId)));
+  if (!contado) descontar(db, pedidoId, [{ caja, efectivo: rebaja }], queda);
+  if (contado || caja !== aqui) apuntarRebaja(db, pedidoId, { importe, caja: aqui, contado });
+  if (!contado && caja !== aqui) apuntarRebajadoEnOtra(db, pedidoId, importe, caja);
 }
 
 /**
@@ -93,10 +103,6 @@ export function porDevolver(db: Base, pedidoId: number): number {
     FROM cobrado WHERE pedido_id = ${pedidoId}` as Record<'pagado' | 'registrado', number>;
   return Math.max(0, pagado - registrado - entregadoA(leerMovimientos(db, pedidoId)));
 }
-
-/** A till may have been given up since its last close-out: nobody would close it again with the exit. */
-const cajaQueSigue = (db: Base, caja: string): string =>
-  listarCajas(db).some(({ id }) => id === caja) ? caja : cajaBase(db);
 
 interface EnCaja {
   caja: string;
@@ -181,15 +187,8 @@ function yaDevuelto(db: Base, { id, total, pedido_id }: FilaFactura): number {
   return devuelto;
 }
 
-/** The bin knows the invoices that the order had: this one may have taken the place of one of them since. */
 function devueltoAlBorrar(db: Base, facturaId: number, total: number): number {
-  const borrado = db.sql.get<{ id: number; efectivo: number | null }>`WITH RECURSIVE antes AS (
-      SELECT id, emitida_at, rectifica_id, rehecha_de_id FROM fact_facturas WHERE id = ${facturaId}
-      UNION SELECT f.id, f.emitida_at, f.rectifica_id, f.rehecha_de_id
-      FROM antes JOIN fact_facturas f ON f.id IN (antes.rectifica_id, antes.rehecha_de_id))
-    SELECT id, datos_json ->> '$.pedido.efectivo_devuelto' AS efectivo FROM pedidos_anulados
-    WHERE restaurado_en IS NULL AND anulado_at >= (SELECT datetime(min(emitida_at), '-2 days') FROM antes)
-      AND EXISTS (SELECT 1 FROM json_each(datos_json, '$.facturas_propias') WHERE value IN (SELECT id FROM antes))`;
+  const borrado = pedidoBorrado(db, facturaId);
   const devuelto = Math.min(total, borrado?.efectivo ?? 0);
   if (borrado && devuelto) {
     db.sql.run`UPDATE pedidos_anulados SET datos_json =
@@ -197,6 +196,22 @@ function devueltoAlBorrar(db: Base, facturaId: number, total: number): number {
   }
   return devuelto;
 }
+
+/** What the parts of a deleted bill had brought by card. */
+export const tarjetaAlBorrar = (db: Base, facturaId: number): number =>
+  db.sql.get<{ suma: number }>`SELECT coalesce(sum(value ->> 'importe'), 0) AS suma
+    FROM pedidos_anulados a, json_each(datos_json, '$.tablas.cobros_pedido')
+    WHERE a.id = ${pedidoBorrado(db, facturaId)?.id ?? null} AND value ->> 'metodo' = 'tarjeta'`?.suma ?? 0;
+
+/** The bin knows the invoices that the order had: this one may have taken the place of one of them since. */
+const pedidoBorrado = (db: Base, facturaId: number): { id: number; efectivo: number | null } | undefined =>
+  db.sql.get<{ id: number; efectivo: number | null }>`WITH RECURSIVE antes AS (
+      SELECT id, emitida_at, rectifica_id, rehecha_de_id FROM fact_facturas WHERE id = ${facturaId}
+      UNION SELECT f.id, f.emitida_at, f.rectifica_id, f.rehecha_de_id
+      FROM antes JOIN fact_facturas f ON f.id IN (antes.rectifica_id, antes.rehecha_de_id))
+    SELECT id, datos_json ->> '$.pedido.efectivo_devuelto' AS efectivo FROM pedidos_anulados
+    WHERE restaurado_en IS NULL AND anulado_at >= (SELECT datetime(min(emitida_at), '-2 days') FROM antes)
+      AND EXISTS (SELECT 1 FROM json_each(datos_json, '$.facturas_propias') WHERE value IN (SELECT id FROM antes))`;
 
 const sumar = (pagos: readonly EnCaja[]): number => pagos.reduce((suma, { efectivo }) => suma + efectivo, 0);
 

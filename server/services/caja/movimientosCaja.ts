@@ -97,11 +97,26 @@ export function apuntarDevolucion(
     VALUES (${`Devolución factura ${numero_texto}`}, ${importe}, ${nota}, ${caja}, ${id}, ${trasCierre(db, caja)})`;
 }
 
-/** For what is taken off a paid order whose cash a close-out has already counted. */
-export function apuntarRebaja(db: Base, pedidoId: number, importe: number, caja: string): void {
+/**
+ * Cash handed back for what is taken off a paid order, when the sums of this till do not fall by it. A close-out may
+ * have counted the payment: then the sale shows less than was taken, which reports over both have to know.
+ */
+export function apuntarRebaja(
+  db: Base,
+  pedidoId: number,
+  { importe, caja, contado }: { importe: number; caja: string; contado: boolean },
+): void {
   if (importe <= 0) return;
-  db.sql.run`INSERT INTO salidas_caja (concepto, importe, caja, tras_cierre)
+  db.sql.run`INSERT INTO salidas_caja (concepto, importe, caja, ya_rebajada, tras_cierre)
     SELECT 'Devolución del pedido ' || coalesce(numero_dia, id) || ', ya cobrado', ${importe}, ${caja},
+      ${Number(contado)}, ${trasCierre(db, caja)} FROM pedidos WHERE id = ${pedidoId}`;
+}
+
+/** The other side of it, in the open till that had taken the money and keeps it. */
+export function apuntarRebajadoEnOtra(db: Base, pedidoId: number, importe: number, caja: string): void {
+  if (importe <= 0) return;
+  db.sql.run`INSERT INTO salidas_caja (tipo, concepto, importe, caja, tras_cierre)
+    SELECT 'entrada', 'Pedido ' || coalesce(numero_dia, id) || ' devuelto desde otra caja', ${importe}, ${caja},
       ${trasCierre(db, caja)} FROM pedidos WHERE id = ${pedidoId}`;
 }
 

@@ -2,6 +2,7 @@
 import type { AperturaCajon, CierreCaja, MovimientoCaja } from '../../../comun/tipos/caja.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { repartirMovimientos } from '../caja/movimientosCaja.ts';
+import { sinLoRebajado } from '../caja/salidasDeVentas.ts';
 import type { Filtros, Rango } from './piezas.ts';
 
 /** What a driver hands in stands apart from the entries: it is among the cash sales already. */
@@ -9,6 +10,12 @@ export const cargarMovimientos = (db: Base, r: Rango, { caja }: Filtros = {}) =>
   repartirMovimientos(db.sql.all<MovimientoCaja>`SELECT * FROM salidas_caja
     WHERE created_at >= ${r.inicio} AND created_at < ${r.fin} AND caja = coalesce(${caja ?? null}, caja)
     ORDER BY created_at, id`);
+
+/** Beside the sales as they are now: without what was given back for what they no longer count. */
+export function cargarEntradasYSalidas(db: Base, r: Rango, filtros: Filtros = {}) {
+  const { entradas, salidas } = cargarMovimientos(db, r, filtros);
+  return { entradas, salidas: sinLoRebajado(db, salidas) };
+}
 
 export const cargarAperturas = (db: Base, r: Rango, { caja }: Filtros = {}): AperturaCajon[] =>
   db.sql.all<AperturaCajon>`SELECT * FROM cajon_aperturas

@@ -5,7 +5,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { sinValor, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { exigirSinCobros } from '../caja/cuentaPedido.ts';
-import { conDevolucionesAlDia } from '../caja/devoluciones.ts';
+import { alRebajar } from '../caja/devoluciones.ts';
 import { exigirDisponiblesEnCanal } from '../catalogo/canalesService.ts';
 import { recordarNotas } from '../cocinas/notasEnPapel.ts';
 import { corregirRebajada } from '../facturacion/cuentaReabierta.ts';
@@ -157,7 +157,7 @@ function rebajar(db: Base, linea: FilaLinea, nueva: number): void {
   if (pagado) {
     exigirSinFacturaFuera(db, id, 'El pedido ya está facturado: no se puede quitar nada de lo cobrado');
   }
-  conDevolucionesAlDia(db, id, () => {
+  alRebajar(db, id, () => {
     if (nueva <= 0) anularLinea(db, linea);
     else {
       registrarLinea(db, { item: linea, cantidad: linea.cantidad - nueva, tipo: 'cantidad' });

@@ -5,7 +5,7 @@ import type { Base } from '../../../db/sqlite.ts';
 import { lectorDeNombres } from '../../equipos/equiposService.ts';
 import { agrupar, suma, totalesDe } from '../cuentas.ts';
 import { col, type Generador, type Rango, tabla, valor } from '../piezas.ts';
-import { cargarAperturas, cargarCierres, cargarMovimientos } from '../registrosDeCaja.ts';
+import { cargarAperturas, cargarCierres, cargarEntradasYSalidas } from '../registrosDeCaja.ts';
 
 type Cobrado = Record<'equipo' | 'caja', string> & Record<'cobros' | 'efectivo' | 'tarjeta', number>;
 
@@ -73,7 +73,7 @@ const cargarCobrado = (db: Base, r: Rango): Cobrado[] =>
 
 /** The principal's till is always there. */
 function porCaja(db: Base, r: Rango, cobrado: Cobrado[]) {
-  const movimientos = cargarMovimientos(db, r);
+  const movimientos = cargarEntradasYSalidas(db, r);
   const aperturas = cargarAperturas(db, r);
   const cierres = cargarCierres(db, r);
   const enEfectivo = cobrado.filter(({ efectivo }) => efectivo);

@@ -30,8 +30,8 @@ import {
 } from '../piezas.ts';
 import {
   cargarCierres,
+  cargarEntradasYSalidas,
   cargarIntentosDePago,
-  cargarMovimientos,
   contarFallidos,
 } from '../registrosDeCaja.ts';
 import { cargarVentas, type Venta } from '../ventas.ts';
@@ -85,7 +85,7 @@ export const informeCierre: Generador = (db, r, filtros) => {
 function cifrasDe(db: Base, r: Rango, filtros: Filtros, ventas: Venta[]) {
   const resumen = resumenVentas(ventas);
   const { base, iva, efectivo, tarjeta } = totalesDe(ventas, ['base', 'iva', 'efectivo', 'tarjeta']);
-  const { entradas, salidas } = cargarMovimientos(db, r, filtros);
+  const { entradas, salidas } = cargarEntradasYSalidas(db, r, filtros);
   return {
     ...resumen,
     base,
