@@ -25,7 +25,7 @@ export function asegurarEsquema(db: Base): void {
   asegurarGseq(db, 'mermas', 'mermas', { pk: 'id' });
   asegurarGseq(db, 'mermas_eliminadas', 'mermas', { pk: 'id' });
   // The management web had never read these: their old rows are sent to it once.
-  asegurarGseq(db, 'salidas_caja', 'caja', { pk: 'id', relleno: 'nuevo' });
+  asegurarGseq(db, 'salidas_caja', 'caja', { pk: 'id', relleno: 'nuevo', alCambiar: 'importe' });
   asegurarGseq(db, 'salidas_caja_eliminadas', 'caja', { pk: 'id', relleno: 'nuevo' });
 }
 

@@ -32,6 +32,14 @@ test('the numbers follow the clock and never go down, whatever happens to the co
   expect(cursorDe(db, 'caja', TABLAS)).toBeGreaterThan(segunda);
 });
 
+test('a movement whose amount changes is read again, and one that is only closed is not', () => {
+  const [rebajado, cerrado] = [anotarSalida(), anotarSalida()];
+  db.exec(`UPDATE salidas_caja SET importe = 400 WHERE gseq = ${rebajado};
+    UPDATE salidas_caja SET nota = 'x', importe = importe WHERE gseq = ${cerrado}`);
+  const leidos = db.sql.all`SELECT importe FROM salidas_caja WHERE gseq > ${cerrado}`;
+  expect(leidos).toEqual([{ importe: 400 }]);
+});
+
 test('after a restore every counter jumps over what had been read', () => {
   const antes = anotarSalida();
   const enUnDia = Date.now() + 86_400_000;

@@ -14,26 +14,40 @@ const valorDe = (db: Base, clave: string): number =>
 
 /**
  * Numbers every row of `tabla` in its column `gseq` with the counter `clave`, which tables may share.
- * Rows without number take their own key ("seq") or new ones above everything handed out ("nuevo").
+ * Rows without number take their own key ("seq") or new ones above everything handed out ("nuevo"). A row whose
+ * column `alCambiar` changes gets a new number, and so is read again.
  */
 export function asegurarGseq(
   db: Base,
   tabla: string,
   clave: string,
-  { relleno = 'seq', pk = 'seq' }: { relleno?: 'seq' | 'nuevo'; pk?: string } = {},
+  {
+    relleno = 'seq',
+    pk = 'seq',
+    alCambiar,
+  }: { relleno?: 'seq' | 'nuevo'; pk?: string; alCambiar?: string } = {},
 ): void {
   db.sql.run`INSERT OR IGNORE INTO gestion_seq (clave, valor) VALUES (${clave}, 0)`;
-  asegurarDisparador(
-    db,
-    `trg_gseq_${tabla}`,
-    `AFTER INSERT ON ${tabla} WHEN NEW.gseq IS NULL
-    BEGIN
+  const numerar = `BEGIN
       UPDATE gestion_seq SET valor = max(
         valor + 1, unixepoch(), (SELECT coalesce(max(gseq), 0) + 1 FROM ${tabla})
       ) WHERE clave = '${clave}';
       UPDATE ${tabla} SET gseq = (SELECT valor FROM gestion_seq WHERE clave = '${clave}') WHERE ${pk} = NEW.${pk};
-    END`,
+    END`;
+  asegurarDisparador(
+    db,
+    `trg_gseq_${tabla}`,
+    `AFTER INSERT ON ${tabla} WHEN NEW.gseq IS NULL
+    ${numerar}`,
   );
+  if (alCambiar) {
+    asegurarDisparador(
+      db,
+      `trg_gseq_${tabla}_${alCambiar}`,
+      `AFTER UPDATE OF ${alCambiar} ON ${tabla} WHEN NEW.${alCambiar} <> OLD.${alCambiar}
+    ${numerar}`,
+    );
+  }
   if (relleno === 'seq') {
     db.exec(`UPDATE ${tabla} SET gseq = ${pk} WHERE gseq IS NULL`);
   } else {
