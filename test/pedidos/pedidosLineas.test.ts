@@ -124,7 +124,7 @@ test('an open account takes everything or nothing, until it is charged', async (
   ]);
   local.db.sql.run`UPDATE pedidos SET estado_pago = 'pagado'`;
   expect((await ana.post(ruta, { items: [linea] })).cuerpo.error).toBe(
-    'Esta cuenta ya está cobrada: para lo que falte, haz otro pedido',
+    'Esta cuenta ya está cobrada: no se puede añadir productos',
   );
   expect(await ana.lograr('GET', '/api/pedidos/cuentas-abiertas')).toEqual([]);
 });
@@ -152,20 +152,26 @@ test('a paid order does not grow: what it adds up to is the money that was taken
   const ruta = `/api/pedidos/${pedido.id}`;
   await ana.cobrar(pedido.id);
   const { items_anulados } = await ana.lograr('DELETE', `${ruta}/items/${pedido.items[1]?.id}`);
-  const error = 'Esta cuenta ya está cobrada: para lo que falte, haz otro pedido';
-  for (const respuesta of [
-    ana.post(`${ruta}/items`, { producto_id: carta.agua.id }),
-    ana.patch(`${ruta}/items/${primera(pedido).id}`, { cantidad: 3 }),
-    ana.post(`${ruta}/items-anulados/${items_anulados[0].id}/rescatar`),
-  ]) {
+  const anadir = { producto_id: carta.agua.id };
+  for (const [respuesta, accion] of [
+    [ana.post(`${ruta}/items`, anadir), 'añadir'],
+    [ana.patch(`${ruta}/items/${primera(pedido).id}`, { cantidad: 3 }), 'añadir'],
+    [ana.post(`${ruta}/items-anulados/${items_anulados[0].id}/rescatar`), 'rescatar'],
+  ] as const) {
+    const error = `Esta cuenta ya está cobrada: no se puede ${accion} productos`;
     expect(await respuesta).toMatchObject({ status: 409, cuerpo: { error } });
   }
+  const enPartes = await ana.crearPedido({ items });
+  await ana.cobrarParte(enPartes.id, 'tarjeta', { importe: enPartes.total });
+  expect((await ana.post(`/api/pedidos/${enPartes.id}/items`, anadir)).cuerpo.error).toBe(
+    'Esta cuenta ya está cobrada: deshaz antes los cobros para añadir productos',
+  );
   const enCasa = await ana.lograr('POST', `${ruta}/mover-a-delivery`, {
     direccion: 'Mayor 1',
     nombre: 'Luis',
   });
   expect(enCasa).toMatchObject({ tipo: 'delivery', total: 500, items: [{ cantidad: 2 }] });
-  expect(quedanColas()).toBe(18);
+  expect(quedanColas()).toBe(16);
 });
 
 test('more units of a gift take what giving the first one took, and a gift brought back is still one', async () => {

@@ -38,8 +38,6 @@ export function exigirSinPagar(
 ): void {
   if (estado_pago !== 'pagado') return;
   // Only what was paid in parts can be undone.
-  const salida = tieneCobros(db, id)
-    ? `deshaz antes los cobros para ${accion}, o haz`
-    : 'para lo que falte, haz';
-  throw fallo(`Esta cuenta ya está cobrada: ${salida} otro pedido`, 409);
+  const salida = tieneCobros(db, id) ? 'deshaz antes los cobros para' : 'no se puede';
+  throw fallo(`Esta cuenta ya está cobrada: ${salida} ${accion}`, 409);
 }
