@@ -162,6 +162,10 @@ function Regla({ regla, datos, impresoras, cambiar }: PropsDeRegla) {
             </Linea>
             <Eleccion
               rotulo="Impresora del ticket"
+              ayuda={
+                regla.id === 'mesa' &&
+                'El cajón del PC principal se abre por esta impresora: elige la que lo tiene conectado.'
+              }
               opciones={[
                 { value: '', label: 'La de siempre (Impresora de tickets)' },
                 ...nombres.map((nombre) => ({ value: nombre, label: nombre })),
