@@ -84,6 +84,10 @@ export interface NuevaApertura extends Omit<NuevoMovimiento, 'tipo' | 'concepto'
   quien: string;
 }
 
+/** Of an opening without any printer to send the pulse to: then nobody expects the drawer to open by itself. */
+export const SIN_IMPRESORA_DE_CAJON =
+  'No hay impresora de tickets configurada (Ajustes > Impresoras): abre el cajón con la llave';
+
 export interface ResultadoCajon {
   abierto: boolean;
   error: string | null;

@@ -12,7 +12,8 @@ import {
 } from '../services/caja/cobrosService.ts';
 import { pagoRedsysConfirmado, resolverMetodoPago } from '../services/caja/reglaPago.ts';
 import { obtenerUrlPago } from '../services/config/urlPublica.ts';
-import { equipoDeReq } from '../services/equipos/equiposService.ts';
+import { proximaConexion } from '../services/equipos/equiposConectados.ts';
+import { equipoDeReq, esTerminal } from '../services/equipos/equiposService.ts';
 import { esDesdeUnPc } from '../services/equipos/origenPeticion.ts';
 import { actualizarPropina } from '../services/pedidos/cambiosPedido.ts';
 import { marcarPagado } from '../services/pedidos/estadosPedido.ts';
@@ -24,6 +25,9 @@ import { idDe } from './parametros.ts';
 import { anunciarPedido, pedidoDe, responderPedido } from './pedidosComun.ts';
 
 export const pedidosCobrosRouter = crearRouter();
+
+/** How long it helps to hear that a drawer stayed shut. */
+const AVISO_VIGENTE_MS = 60_000;
 
 pedidosCobrosRouter.post('/:id/marcar-pagado', (req, res) => {
   const db = baseDe(req);
@@ -51,7 +55,14 @@ function abrirCajon(req: Request, pedidoId: number, importe: number): void {
   const [db, io, equipo] = [baseDe(req), ioDe(req), equipoDeReq(req)];
   enElActo('cajon', async () => {
     const apertura = await abrirPorCobro(db, { pedidoId, importe, equipo, io });
-    if (apertura) io.emit('caja:movimiento', { accion: 'cajon', apertura });
+    if (!apertura) return;
+    const aviso = { accion: 'cajon', apertura } as const;
+    io.emit('caja:movimiento', aviso);
+    // Whoever is cut off hears of it as he comes back.
+    if (apertura.abierto || !esTerminal(equipo)) return;
+    proximaConexion(io, equipo, AVISO_VIGENTE_MS).then((conexion) =>
+      conexion?.emit('caja:movimiento', aviso),
+    );
   });
 }
 

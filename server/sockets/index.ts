@@ -1,6 +1,6 @@
 // Who is connected: each terminal keeps one connection of its own, its latest.
 import type { Base } from '../db/sqlite.ts';
-import { equiposConectados } from '../services/equipos/equiposConectados.ts';
+import { anotarConexion, equiposConectados } from '../services/equipos/equiposConectados.ts';
 import { retirarDuplicados } from '../services/equipos/terminalesService.ts';
 import type { ServidorIo } from '../utils/io.ts';
 
@@ -13,7 +13,7 @@ export function attachSockets(io: ServidorIo, db?: Base): void {
     const { terminalId } = socket.data as { terminalId?: number };
     if (terminalId === undefined) return;
     const equipo = `t${terminalId}`;
-    conectados.set(equipo, socket);
+    anotarConexion(io, equipo, socket);
     if (db) avisarDeRetirados(io, db, terminalId);
     io.emit('equipos:conexion', { equipo, conectado: true });
     socket.on('disconnect', () => {

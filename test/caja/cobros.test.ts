@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
 import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
+import type { TrabajoImpresion } from '../../comun/tipos/puente.ts';
+import { setConfig } from '../../server/services/config/configService.ts';
 import { facturasDePedido } from '../../server/services/facturacion/facturacionService.ts';
 import { abrirEnCadaPrueba, ana, carta, local, servirMesa } from '../elenco/escena.ts';
 import { numero } from '../elenco/facturacion.ts';
+import { emparejar } from '../elenco/terminales.ts';
+import { abrirCentral } from '../terceros/central.ts';
 
 abrirEnCadaPrueba();
 
@@ -195,4 +199,38 @@ test('the kiosk asks for the payment state without the order', async () => {
   await ana.cobrar(id);
   expect(await estado()).toEqual({ estado_pago: 'pagado', total: 2200, pendiente: 0 });
   expect((await ana.get('/api/pedidos/99/estado-pago')).status).toBe(404);
+});
+
+test('after a cut the drawer of a terminal opens as its live channel comes back, or its screen is told', async () => {
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
+  await ana.lograr('PUT', `/api/equipos/${barra.equipo}`, { imprime_tickets: true, impresora_nombre: 'TM' });
+  setConfig(local.db, 'impresion_mesa_ticket', 'no');
+  const conectar = async (acuse?: object) => {
+    const pantalla = await local.pantalla({}, barra.cabeceras);
+    const trabajos: TrabajoImpresion[] = [];
+    pantalla.socket.on('impresion:trabajo', (trabajo: TrabajoImpresion, responder: (a: unknown) => void) => {
+      trabajos.push(trabajo);
+      if (acuse) responder(acuse);
+    });
+    return { pantalla, trabajos };
+  };
+  const apertura = () =>
+    local.db.sql.get`SELECT abierto, error FROM cajon_aperturas ORDER BY id DESC LIMIT 1`;
+
+  const viva = await conectar({ ok: true });
+  viva.pantalla.socket.disconnect();
+  const muerta = await conectar();
+  await barra.cobrar((await servirMesa()).id);
+  await muerta.pantalla.espera('impresion:trabajo');
+  viva.pantalla.socket.connect();
+  await local.todoHecho();
+  expect(viva.trabajos.map(({ tipo }) => tipo)).toEqual(['comprobar', 'imprimir']);
+  expect(apertura()).toEqual({ abierto: 1, error: null });
+
+  viva.pantalla.socket.disconnect();
+  const sinPapel = await conectar({ ok: false, error: 'sin papel' });
+  await barra.cobrar((await servirMesa()).id);
+  const cerrado = { accion: 'cajon', apertura: { equipo: barra.equipo, abierto: 0, error: 'sin papel' } };
+  expect(await sinPapel.pantalla.espera('caja:movimiento')).toMatchObject(cerrado);
+  expect(await (await conectar({ ok: true })).pantalla.espera('caja:movimiento')).toMatchObject(cerrado);
 });

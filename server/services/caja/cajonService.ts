@@ -5,6 +5,7 @@ import {
   type AperturaHecha,
   type MovimientoCaja,
   type ResultadoCajon,
+  SIN_IMPRESORA_DE_CAJON,
   TIPOS_APERTURA,
   type TipoApertura,
 } from '../../../comun/tipos/caja.ts';
@@ -13,6 +14,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { textoEscrito } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
+import { proximaConexion } from '../equipos/equiposConectados.ts';
 import { cajaDe, cajaElegida } from '../equipos/equiposService.ts';
 import { destinoDeTickets, imprimirEn } from '../impresion/destinoImpresion.ts';
 import { equipoActual, usuarioActual } from '../personal/usuarioContexto.ts';
@@ -31,6 +33,7 @@ import { trasCierre } from './relojAtrasado.ts';
 export const PULSO_CAJON = Buffer.from([0x1b, 0x70, 0x00, 0x19, 0xfa]);
 const MAX_MOTIVO = 120;
 const MAX_ERROR = 300;
+const ESPERA_MS = 15_000;
 
 /** What a screen is told when not even the opening could be recorded. */
 export const CAJON_SIN_ABRIR: ResultadoCajon = { abierto: false, error: 'No se pudo abrir el cajón' };
@@ -89,14 +92,17 @@ export async function abrirCajon(db: Base, datos: DatosApertura): Promise<Apertu
   });
 }
 
-/** On a cash payment, without asking anything. The payment stands whatever happens here. */
+/**
+ * On a cash payment, without asking anything. The payment stands whatever happens here. One that waited out a cut
+ * arrives before its terminal's live channel, which is given `esperaMs` to come back.
+ */
 export async function abrirPorCobro(
   db: Base,
-  datos: { pedidoId: number; importe: number; equipo?: string | null; io?: Canal },
+  datos: { pedidoId: number; importe: number; equipo?: string | null; io?: Canal; esperaMs?: number },
 ): Promise<AperturaCajon | null> {
   try {
     const equipo = equipoQueAbre(datos.equipo);
-    const resultado = await abrirFisicamente(db, datos.io, equipo);
+    const resultado = await abrirAlVolver(db, datos.io, equipo, Date.now() + (datos.esperaMs ?? ESPERA_MS));
     const numero = db.sql.get<{ numero_dia: number | null }>`SELECT numero_dia FROM pedidos
       WHERE id = ${datos.pedidoId}`?.numero_dia;
     return anotar(db, {
@@ -180,23 +186,31 @@ function comprobarDestinatario(db: Base, datos: Destinatario): void {
   if (proveedor) throw fallo('Elige un proveedor o un repartidor, no los dos', 400);
 }
 
-async function abrirFisicamente(
-  db: Base,
-  io: Canal,
-  equipo: string,
-): Promise<Pick<AperturaCajon, 'abierto' | 'error'>> {
+interface Pulso extends Pick<AperturaCajon, 'abierto' | 'error'> {
+  /** The terminal of that printer did not answer at all. */
+  mudo: boolean;
+}
+
+/** Tries again on each new connection of the terminal: the one that the principal still holds may be dead. */
+async function abrirAlVolver(db: Base, io: Canal, equipo: string, hasta: number): Promise<Pulso> {
+  const pulso = abrirFisicamente(db, io, equipo);
+  if (!io || !destinoDeTickets(db, io, equipo).destino.remoto) return pulso;
+  const vuelve = proximaConexion(io, equipo, hasta - Date.now()).then((conexion) => conexion !== null);
+  const otraVez = await Promise.race([vuelve, pulso.then(({ mudo }) => mudo && vuelve)]);
+  return otraVez ? abrirAlVolver(db, io, equipo, hasta) : pulso;
+}
+
+async function abrirFisicamente(db: Base, io: Canal, equipo: string): Promise<Pulso> {
   try {
     const { destino, nombre } = destinoDeTickets(db, io, equipo);
     if (!nombre) {
-      throw fallo(
-        'No hay impresora de tickets configurada (Ajustes > Impresoras): abre el cajón con la llave',
-        409,
-      );
+      throw fallo(SIN_IMPRESORA_DE_CAJON, 409);
     }
     await imprimirEn(destino, nombre, PULSO_CAJON);
-    return { abierto: 1, error: null };
+    return { abierto: 1, error: null, mudo: false };
   } catch (error) {
-    return { abierto: 0, error: (error as Error).message.slice(0, MAX_ERROR) };
+    const { message, status } = error as Error & { status?: number };
+    return { abierto: 0, error: message.slice(0, MAX_ERROR), mudo: status === 503 || status === 504 };
   }
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { SIN_IMPRESORA_DE_CAJON } from '../../../comun/tipos/caja.ts';
 import { avisosDeEvento } from './avisosDeEventos.ts';
 
 const pedido = { pedido_id: 90, numero_dia: 12 };
@@ -63,6 +64,23 @@ test('sold out and back again give a notice each; a failed delivery ticket shows
   const fallo = { pedido_id: 90, error: 'falta papel' };
   expect(avisosDeEvento('reparto:ticket_error', fallo)).toHaveLength(1);
   expect(avisosDeEvento('reparto:ticket_error', fallo, true)).toEqual([]);
+});
+
+test('a drawer that stays shut at a payment is told of where it was made, if there is a printer to open it', () => {
+  const apertura = {
+    abierto: 0,
+    origen: 'cobro',
+    motivo: 'Cobro pedido #12',
+    error: 'sin papel',
+    equipo: 't2',
+  };
+  const avisos = (cambios: object) =>
+    avisosDeEvento('caja:movimiento', { accion: 'cajon', apertura: { ...apertura, ...cambios } });
+  const texto = 'Cobro pedido #12: el cajón no se ha abierto (sin papel). Ábrelo con la llave.';
+  expect(avisos({})).toEqual([{ tipo: 'error', texto, ms: 30_000, equipo: 't2' }]);
+  for (const otra of [{ abierto: 1 }, { origen: 'manual' }, { error: SIN_IMPRESORA_DE_CAJON }]) {
+    expect(avisos(otra)).toEqual([]);
+  }
 });
 
 test('a kitchen that was not told of a change is told of where it was made', () => {

@@ -1,6 +1,7 @@
 // What the real-time news of the restaurant says to whoever stands before a screen.
 import { formatoEuros } from '../../../comun/dinero.ts';
 import type { Eventos, NombreDeEvento } from '../../../comun/eventos.ts';
+import { SIN_IMPRESORA_DE_CAJON } from '../../../comun/tipos/caja.ts';
 import { type AnadidoNoImpreso, BARRA } from '../../../comun/tipos/cocina.ts';
 import type { AvisoDePedido, CobroDeRepartidor, FalloDeCobro } from '../../../comun/tipos/pago.ts';
 import type { TipoAviso } from '../../utils/avisos.ts';
@@ -51,6 +52,17 @@ function cambiosSinImprimir({ errores, equipo, ...pedido }: AnadidoNoImpreso): A
   return [{ ...mal(marcado ? `${texto} Imprímelo desde su tarjeta en «Pedidos».` : texto, 30_000), equipo }];
 }
 
+/** The customer waits for his change before a drawer that stays shut. */
+function cajonCerrado(movimiento: Eventos['caja:movimiento']): AvisoDeEvento[] {
+  if (movimiento.accion !== 'cajon') return [];
+  const { abierto, origen, motivo, error, equipo } = movimiento.apertura;
+  if (abierto || origen !== 'cobro' || error === SIN_IMPRESORA_DE_CAJON) return [];
+  const porque = error ?? 'la impresora no respondió';
+  return [
+    { ...mal(`${motivo}: el cajón no se ha abierto (${porque}). Ábrelo con la llave.`, 30_000), equipo },
+  ];
+}
+
 type Redaccion<D> = (datos: D, esTerminal: boolean) => AvisoDeEvento[];
 
 const REDACCIONES: { [N in NombreDeEvento]?: Redaccion<Eventos[N]> } = {
@@ -76,6 +88,7 @@ const REDACCIONES: { [N in NombreDeEvento]?: Redaccion<Eventos[N]> } = {
       20_000,
     ),
   ],
+  'caja:movimiento': cajonCerrado,
   'gestion:agotados': agotados,
   'impresion:anadido_error': cambiosSinImprimir,
 };
