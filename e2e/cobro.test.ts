@@ -63,6 +63,16 @@ test('a cash sale: what is missing, the change, the drawer and the ticket', asyn
   expect(imprenta.salidas('Tickets').reduce((suma, { cajon }) => suma + cajon, 0)).toBe(1);
 });
 
+test('a drawer that stays shut says so beside the change', async () => {
+  imprenta.impresoras([{ nombre: 'Tickets', conectada: false }]);
+  await venderDosColas();
+  await boton('Efectivo').tap();
+  await boton('5').tap();
+  await boton('Cobrar').tap();
+  await pagina.getByText('El cajón no se ha abierto: ábrelo con la llave').waitFor();
+  expect(await leido()).toContain('Cambio a devolver: 0,00 €');
+});
+
 test('a hurried hand adds what it aims at, and nothing else', async () => {
   await pagina.clock.install();
   /** The page's clock stands still meanwhile: on a busy machine too, no time passes between the taps. */

@@ -61,6 +61,21 @@ test('it pairs, sells and prints; a sale made without the cable arrives once; fo
   await pagina.getByText('Toca un producto para añadirlo al pedido').waitFor();
   expect(await totales()).toEqual([150, 250]);
 
+  // The payment gets through before the live channel, on which the drawer hangs.
+  const pulsos = () => imprenta.salidas('Barra 80').reduce((suma, { cajon }) => suma + cajon, 0);
+  await tocar('Familia Bebidas');
+  await tocar(/^Cola/);
+  await tocar('Abrir caja / Cobrar');
+  await tocar('Efectivo');
+  await tocar('5');
+  cable.quitar();
+  await tocar('Cobrar');
+  expect(pulsos()).toBe(0);
+  await cable.enchufar();
+  await pagina.getByText('Cambio a devolver').waitFor();
+  await expect.poll(pulsos, { timeout: 20_000 }).toBe(1);
+  await tocar('Cerrar');
+
   // The program restarts while a sale waits, as when it finds the principal at a new address.
   await tocar('Familia Bebidas');
   await tocar(/^Agua/);
@@ -73,7 +88,7 @@ test('it pairs, sells and prints; a sale made without the cable arrives once; fo
   await pagina.getByText('se ha reiniciado en este terminal con 1 cambio pendiente').waitFor();
   await tocar('Entendido');
   await tocar('Aceptar pedido');
-  await expect.poll(totales).toEqual([150, 150, 250]);
+  await expect.poll(totales).toEqual([150, 150, 250, 250]);
 
   // The principal goes back to a base that never knew this token.
   local.db.sql.run`UPDATE terminales SET token_hash = 'otro'`;

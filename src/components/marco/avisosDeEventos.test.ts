@@ -67,16 +67,10 @@ test('sold out and back again give a notice each; a failed delivery ticket shows
 });
 
 test('a drawer that stays shut at a payment is told of where it was made, if there is a printer to open it', () => {
-  const apertura = {
-    abierto: 0,
-    origen: 'cobro',
-    motivo: 'Cobro pedido #12',
-    error: 'sin papel',
-    equipo: 't2',
-  };
+  const apertura = { abierto: 0, origen: 'cobro', error: 'Sin papel', equipo: 't2' };
   const avisos = (cambios: object) =>
     avisosDeEvento('caja:movimiento', { accion: 'cajon', apertura: { ...apertura, ...cambios } });
-  const texto = 'Cobro pedido #12: el cajón no se ha abierto (sin papel). Ábrelo con la llave.';
+  const texto = 'El cajón no se ha abierto: ábrelo con la llave. Sin papel';
   expect(avisos({})).toEqual([{ tipo: 'error', texto, ms: 30_000, equipo: 't2' }]);
   for (const otra of [{ abierto: 1 }, { origen: 'manual' }, { error: SIN_IMPRESORA_DE_CAJON }]) {
     expect(avisos(otra)).toEqual([]);

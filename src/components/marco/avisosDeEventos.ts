@@ -55,12 +55,10 @@ function cambiosSinImprimir({ errores, equipo, ...pedido }: AnadidoNoImpreso): A
 /** The customer waits for his change before a drawer that stays shut. */
 function cajonCerrado(movimiento: Eventos['caja:movimiento']): AvisoDeEvento[] {
   if (movimiento.accion !== 'cajon') return [];
-  const { abierto, origen, motivo, error, equipo } = movimiento.apertura;
+  const { abierto, origen, error, equipo } = movimiento.apertura;
   if (abierto || origen !== 'cobro' || error === SIN_IMPRESORA_DE_CAJON) return [];
-  const porque = error ?? 'la impresora no respondió';
-  return [
-    { ...mal(`${motivo}: el cajón no se ha abierto (${porque}). Ábrelo con la llave.`, 30_000), equipo },
-  ];
+  const porque = error ?? 'La impresora no respondió';
+  return [{ ...mal(`El cajón no se ha abierto: ábrelo con la llave. ${porque}`, 30_000), equipo }];
 }
 
 type Redaccion<D> = (datos: D, esTerminal: boolean) => AvisoDeEvento[];
