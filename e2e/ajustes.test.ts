@@ -128,6 +128,15 @@ test('a refused field is shown and stays typed, and a stored secret is neither s
   await tocar('Ver clave guardada');
   await pagina.getByRole('button', { name: 'Ocultar clave' }).waitFor();
   expect([await token.inputValue(), await token.getAttribute('type')]).toEqual(['muy-secreto', 'text']);
+
+  // Seen and emptied, it goes; until it is saved it can be had back.
+  await token.fill('');
+  await tocar('Ver clave guardada');
+  await expect.poll(() => token.inputValue()).toBe('muy-secreto');
+  await token.fill('');
+  await tocar('Guardar cambios');
+  await pagina.getByPlaceholder('Sin configurar').and(token).waitFor();
+  expect(guardado('twilio_auth_token')).toBe('');
 });
 
 test('what another screen saves meanwhile is shown, and not undone by a field that was left as it was', async () => {

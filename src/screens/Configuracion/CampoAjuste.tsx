@@ -17,7 +17,11 @@ export interface PropsDeCampoAjuste {
   value: string;
   /** A secret is stored. */
   yaConfigurado: boolean;
+  /** A secret has been shown and emptied: saving removes it. */
+  seQuita: boolean;
   onChange(clave: string, texto: string): void;
+  /** The stored secret has been read. */
+  onRevelar(clave: string, valor: string): void;
   soloLectura?: boolean;
   /** Why the server refused the value. */
   error?: string;
@@ -107,7 +111,8 @@ function CampoHora({ campo, value, onChange, error }: PropsDeCampoAjuste) {
   );
 }
 
-function CampoSecreto({ campo, value, yaConfigurado, onChange, error }: PropsDeCampoAjuste) {
+function CampoSecreto(props: PropsDeCampoAjuste) {
+  const { campo, value, yaConfigurado, seQuita, onChange, error } = props;
   const { clave, label } = campo;
   const [visible, ponerVisible] = useState(false);
   // What was shown on request is masked again once it has been saved or emptied.
@@ -118,7 +123,7 @@ function CampoSecreto({ campo, value, yaConfigurado, onChange, error }: PropsDeC
     lectura.ejecutar(async () => {
       const guardada = await clienteApi.revelarConfig(clave);
       if (guardada.error) throw new Error(guardada.error);
-      onChange(clave, guardada.valor);
+      props.onRevelar(clave, guardada.valor);
       ponerVisible(true);
     });
 
@@ -129,7 +134,9 @@ function CampoSecreto({ campo, value, yaConfigurado, onChange, error }: PropsDeC
           id={clave}
           aria-label={label}
           type={visible ? 'text' : 'password'}
-          placeholder={yaConfigurado ? '•••••••• (ya configurada)' : 'Sin configurar'}
+          placeholder={
+            seQuita ? 'Se quitará al guardar' : yaConfigurado ? '•••••••• (ya configurada)' : 'Sin configurar'
+          }
           value={value}
           error={error}
           onChange={(evento) => onChange(clave, evento.target.value)}

@@ -17,6 +17,8 @@ export type Campos = ReturnType<typeof usarCampos>;
 export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
   const [filas, ponerFilas] = useState<readonly EntradaConfig[]>();
   const [editados, ponerEditados] = useState<Textos>({});
+  /** The secrets that were shown on request: from then on their fields say what is stored, like any other. */
+  const [revelados, ponerRevelados] = useState<Textos>({});
   const [rechazo, ponerRechazo] = useState<{ clave: string; motivo: string }>();
   const mensajes = usarGuardado({ conCancelado: true });
   const lecturas = useRef(0);
@@ -35,9 +37,10 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
     if (!hayCambios) leer(clienteApiDeFondo).catch(() => {});
   });
 
-  const guardados: Textos = Object.fromEntries(
-    (filas ?? []).map((fila) => [fila.clave, fila.cifrado ? '' : (fila.valor ?? '')]),
-  );
+  const guardados: Textos = {
+    ...Object.fromEntries((filas ?? []).map((fila) => [fila.clave, fila.cifrado ? '' : (fila.valor ?? '')])),
+    ...revelados,
+  };
   const valores: Textos = { ...guardados, ...editados };
   const cifrado = (clave: string) => filas?.some((fila) => fila.clave === clave && fila.cifrado) ?? false;
   const ilegible = (clave: string) => filas?.some((fila) => fila.clave === clave && fila.ilegible);
@@ -51,15 +54,26 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
     if (rechazo?.clave === clave) ponerRechazo(undefined);
   }
 
+  /** What had been typed over it gives way. */
+  function revelar(clave: string, valor: string) {
+    ponerRevelados((antes) => ({ ...antes, [clave]: valor }));
+    ponerEditados(({ [clave]: _, ...otros }) => otros);
+  }
+
   function errorDe(clave: string): string | undefined {
     if (rechazo?.clave === clave) return rechazo.motivo;
     return ilegible(clave) && !editados[clave] ? ILEGIBLE : undefined;
   }
 
-  /** A field that reads again as it was loaded is left alone: another screen may have changed it since. */
+  /**
+   * A field that reads again as it was loaded is left alone: another screen may have changed it since. A secret that
+   * nobody was shown is not emptied either.
+   */
   async function escribir({ clave, secret }: CampoDeAjuste): Promise<void> {
-    const texto = editados[clave];
-    if (texto === undefined || texto === (guardados[clave] ?? '') || (secret && texto.trim() === '')) return;
+    const escrito = editados[clave];
+    if (escrito === undefined) return;
+    const texto = secret && !escrito.trim() ? '' : escrito;
+    if (texto === (guardados[clave] ?? '')) return;
     try {
       await clienteApi.setConfig(clave, texto, { secret });
     } catch (fallo) {
@@ -78,6 +92,7 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
       ponerEditados((ahora) =>
         Object.fromEntries(Object.entries(ahora).filter(([clave, texto]) => texto !== editados[clave])),
       );
+      ponerRevelados({});
     }, hecho);
 
   return {
@@ -93,14 +108,19 @@ export function usarCampos(grupos: readonly GrupoDeAjustes[]) {
     mensajes,
     recargar,
     guardar,
-    descartar: () => ponerEditados({}),
+    descartar() {
+      ponerEditados({});
+      ponerRevelados({});
+    },
     propsDe: (campo: CampoDeAjuste): PropsDeCampoAjuste => ({
       campo,
       value: valores[campo.clave] ?? '',
       yaConfigurado: cifrado(campo.clave) && !ilegible(campo.clave),
+      seQuita: Boolean(campo.secret && guardados[campo.clave] && editados[campo.clave]?.trim() === ''),
       soloLectura: campo.delMaster && enlazado,
       error: errorDe(campo.clave),
       onChange: editar,
+      onRevelar: revelar,
     }),
   };
 }
