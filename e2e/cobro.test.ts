@@ -47,6 +47,13 @@ test('a cash sale: what is missing, the change, the drawer and the ticket', asyn
   await entregado.fill('');
   for (const tecla of '20') await boton(tecla).tap();
   expect(await leido()).toContain('Cambio: 15,00 €');
+  // The customer takes back his note and gives another.
+  await boton('Intro').tap();
+  await entregado.tap();
+  for (const tecla of ['Borrar', '5', '0']) await boton(tecla).tap();
+  expect(await leido()).toContain('Cambio: 45,00 €');
+  await entregado.tap();
+  for (const tecla of '20') await boton(tecla).tap();
 
   await boton('Cobrar').tap();
   await pagina.getByText('¡Pago recibido!').waitFor();

@@ -13,12 +13,7 @@ export function CampoImporte({ rotulo, ...entrada }: PropsDeImporte) {
   const error = errorDeImporte(entrada.value);
   return (
     <Campo rotulo={rotulo} error={error}>
-      <EntradaNumero
-        placeholder="0,00"
-        error={error}
-        onFocus={({ target }) => target.select()}
-        {...entrada}
-      />
+      <EntradaNumero placeholder="0,00" error={error} seReemplaza {...entrada} />
     </Campo>
   );
 }

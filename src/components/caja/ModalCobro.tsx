@@ -9,8 +9,9 @@ import { clases } from '../../utils/clases.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { Banda } from '../Banda.tsx';
 import { Boton } from '../Boton.tsx';
-import { Campo, Entrada } from '../Campo.tsx';
+import { Campo } from '../Campo.tsx';
 import { Cifra } from '../Cifra.tsx';
+import { EntradaNumero } from '../EntradaNumero.tsx';
 import { ModalFacturaCompleta, usarImpedimentoDeFacturar } from '../facturas/ModalFacturaCompleta.tsx';
 import { alFinal, Modal } from '../Modal.tsx';
 import { ModalAbrirCajon } from './ModalAbrirCajon.tsx';
@@ -170,14 +171,14 @@ function Efectivo({ importe, entregado, texto, alEscribir }: PropsDeEfectivo) {
         </div>
       </div>
       <Campo rotulo="Dinero entregado por el cliente" error={errorDeImporte(texto)} className={estilos.mano}>
-        <Entrada
+        <EntradaNumero
           autoFocus
+          seReemplaza
           error={errorDeImporte(texto)}
           className={estilos.entregado}
-          inputMode="decimal"
           placeholder="0,00"
           value={texto}
-          onChange={(evento) => alEscribir(evento.target.value)}
+          onChange={alEscribir}
         />
       </Campo>
     </div>

@@ -35,14 +35,7 @@ export function ModalReponer({
         rotulo={`Unidades a añadir al stock de "${nombre}" (stock actual: ${stock_actual ?? 0}). Usa un número negativo para descontar.`}
         error={unidades === null ? 'Escribe un número, como 24 o -3.' : error}
       >
-        <EntradaNumero
-          entero
-          conSigno
-          data-foco
-          value={texto}
-          onChange={ponerTexto}
-          onFocus={({ target }) => target.select()}
-        />
+        <EntradaNumero entero conSigno data-foco value={texto} onChange={ponerTexto} seReemplaza />
       </Campo>
     </ModalFormulario>
   );

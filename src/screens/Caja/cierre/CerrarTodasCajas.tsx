@@ -183,7 +183,7 @@ function columnasDe(
               error={fondo === null}
               value={fondoTexto}
               onChange={(texto) => teclear(periodo, { fondo: texto })}
-              onFocus={({ target }) => target.select()}
+              seReemplaza
             />
             {fondo === null && <p className={estilos.mal}>No es un importe</p>}
           </>

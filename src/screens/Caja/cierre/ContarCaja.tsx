@@ -34,7 +34,7 @@ export function ContarCaja({ escrito, onChange, children }: PropsDeContar) {
           error={unidadesContadas(escrito[valor]) === null}
           value={escrito[valor] ?? ''}
           onChange={(texto) => onChange({ ...escrito, [valor]: texto })}
-          onFocus={({ target }) => target.select()}
+          seReemplaza
         />
       )}
     />

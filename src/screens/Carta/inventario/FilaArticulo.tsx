@@ -149,7 +149,7 @@ function Cantidad({ articulo, cambiar }: PropsDeCelda) {
         error={mal}
         value={texto}
         onChange={(escrito) => ponerCampo({ entrada, texto: escrito })}
-        onFocus={({ target }) => target.select()}
+        seReemplaza
         onBlur={() => ponerCampo(null)}
         onKeyDown={({ key }) => {
           if (key === 'Enter') confirmar();
