@@ -2,9 +2,12 @@ import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import type { NuevoPedido } from '../comun/tipos/pedido.ts';
 import type { Rol } from '../comun/tipos/usuario.ts';
+import { guardarCocina } from '../server/services/cocinas/cocinasService.ts';
+import { guardarFamilia } from '../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../server/services/config/configService.ts';
+import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { activarUsuarios, contratar, PIN } from '../test/elenco/personal.ts';
-import { abrirEnCadaPrueba, carta, local } from './escena.ts';
+import { abrirEnCadaPrueba, carta, imprenta, local } from './escena.ts';
 import { arrastrar, bloque, boton, leido } from './manos.ts';
 import { abrirTablero } from './tablero.ts';
 
@@ -120,6 +123,39 @@ test('news just before a touch may move cards, but not what the touch does', asy
   expect(await pulsadoTras(pagina, finalizar(4), pedir)).toBeUndefined();
   await finalizar(5).tap();
   await tarjeta(pagina, 'Finalizado', 5).waitFor();
+});
+
+test('what a new order covers stays covered when its ticket comes out and its card shrinks', async () => {
+  guardarCocina(local.db, 1, { nombre: 'Plancha', impresora: 'Plancha' });
+  guardarFamilia(local.db, carta.hamburguesas.id, { cocina: 1 });
+  guardar(local.db, 'mesa', { cocina1_cuando: 'entrar' });
+  const pedirHamburguesa = () => pedir({ items: [{ producto_id: carta.hamburguesa.id }] });
+  for (let i = 1; i <= 4; i++) await pedirHamburguesa();
+  await local.todoHecho();
+  const pagina = await abrirTablero(local, 'Local', { hasTouch: true });
+  const suyo = boton(tarjeta(pagina, 'Pendiente', 3), 'Pasar a Finalizado');
+  const { x = 0, y = 0 } = (await suyo.boundingBox()) ?? {};
+  const controlAhi = () =>
+    pagina.evaluate(
+      ([x, y]) => document.elementFromPoint(x, y)?.closest('button, [role=button]')?.ariaLabel ?? undefined,
+      [x + 20, y + 20] as const,
+    );
+  await expect.poll(controlAhi).toBe('Pasar a Finalizado');
+
+  // The page's clock stands still: nothing of this has lasted long enough to be free again.
+  await pagina.clock.install();
+  await pagina.clock.pauseAt(Date.now() + 60_000);
+  imprenta.impresoras(['Tickets']);
+  const { id } = await pedirHamburguesa();
+  const sinImprimir = tarjeta(pagina, 'Pendiente', 5).getByText('no se ha impreso');
+  await sinImprimir.waitFor();
+  expect(await controlAhi()).toBeUndefined();
+  imprenta.impresoras(['Tickets', 'Plancha']);
+  await local.persona('Ana').lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_pendientes: true });
+  await sinImprimir.waitFor({ state: 'detached' });
+  expect(await controlAhi()).toBeUndefined();
+  await pagina.clock.runFor(400);
+  await expect.poll(controlAhi).toBeDefined();
 });
 
 test('deleting a column takes only what the search shows, and the bin brings it back', async () => {
