@@ -232,27 +232,40 @@ test('a slow double tap removes one line, books no card payment and leaves the c
   expect(await leido()).toContain('Cambio a devolver: 7,50 €');
 });
 
-test('«Aceptar» on the keypad adds a typed extra; one left half typed does not reach the next customer', async () => {
+test('a typed extra goes with the order; half typed, it is asked for first, and dropped with an order that is given up', async () => {
   const concepto = pagina.getByLabel('Concepto del coste extra');
+  const importe = pagina.getByLabel('Importe del coste extra en euros');
   const aceptar = boton('Intro');
   await boton('Familia Bebidas').tap();
-  await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).tap();
+  const cola = pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' });
+  await cola.tap();
   await concepto.fill('Vela');
-  await pagina.getByLabel('Importe del coste extra en euros').tap();
+  await importe.tap();
   await boton('3').tap();
   await aceptar.tap();
   await pagina.getByText('Extra: Vela').waitFor();
 
   await concepto.tap();
   await concepto.fill('Tarta');
-  await aceptar.tap();
-  const fallo = pagina.getByText('Escribe el concepto y un importe mayor que cero');
-  await fallo.waitFor();
-  await concepto.tap();
   await boton('Aceptar pedido').tap(); // the keyboard is open, and clear of it
+  await pagina.getByText('Escribe el concepto y un importe mayor que cero').waitFor();
+  expect(await pedidos()).toEqual([]);
+  await importe.fill('4');
+  await boton('Abrir caja / Cobrar').tap();
+  await boton('Efectivo').waitFor();
+  expect(await leido()).toContain('Total 9,50 €');
+  await boton('Cerrar').tap();
+  await boton('Aceptar pedido').tap();
   await pagina.getByRole('button', { name: /^Pedido enviado a cocina/ }).waitFor();
-  expect([await concepto.inputValue(), await fallo.count()]).toEqual(['', 0]);
-  expect(await pedidos()).toMatchObject([{ total: 550 }]);
+  expect([await concepto.inputValue(), await importe.inputValue()]).toEqual(['', '']);
+  expect(await pedidos()).toMatchObject([{ total: 950 }]);
+
+  await boton('Familia Bebidas').tap();
+  await cola.tap();
+  await concepto.fill('Globos');
+  await boton('Cancelar').tap();
+  await boton('Cancelar el pedido').tap();
+  await expect.poll(() => concepto.inputValue()).toBe('');
 });
 
 test('a typed extra alone is stopped before any money is taken, and goes once it has a product', async () => {

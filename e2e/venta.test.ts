@@ -122,6 +122,33 @@ async function retener(direccion: string): Promise<{ leida: Promise<void>; solta
   return { leida: leida.promise, soltar: suelta.resolve };
 }
 
+test('what is chosen while an order is on its way stays, and a note goes after its line', async () => {
+  const envio = await retener('**/api/pedidos');
+  await pagina.getByLabel('Número del avisador').fill('8');
+  await tocar('Aceptar pedido');
+  await envio.leida;
+  await tocar('Mesa');
+  await opcion('T4').click();
+  await pagina.getByLabel('Concepto del coste extra').fill('Vela');
+  const lineas = papel().getByRole('listitem');
+  await lineas.first().getByText('Cola').click();
+  await tocar('Editar');
+  const nota = pagina.getByLabel('Nota de la línea');
+  await nota.fill('sin hielo');
+  const respuesta = pagina.waitForResponse('**/api/pedidos');
+  envio.soltar();
+  await respuesta;
+  // The answer takes no line from under the hands of who is writing on it.
+  await nota.fill('sin hielo, con limón');
+  await nota.press('Enter');
+  await pagina.getByText('Lo que has elegido después no va en él: queda para el siguiente.').waitFor();
+  expect(await lineas.count()).toBe(0);
+  expect(await boton(papel(), 'Mesa').innerText()).toBe('T4');
+  expect(await pagina.getByLabel('Concepto del coste extra').inputValue()).toBe('Vela');
+  expect((await pedidos())[0]?.items).toMatchObject([{ notas: 'sin hielo, con limón' }]);
+  await pagina.reload();
+});
+
 test('what changes while the tables are being read is not missed, and moves nothing in their open list', async () => {
   const ana = local.persona('Ana');
   const ocupar = (mesa_numero: string) =>
@@ -213,6 +240,32 @@ test('an allergy typed in other words warns on the product that holds it, and on
   const lineas = papel().getByRole('listitem');
   expect(await lineas.filter({ hasText: 'Batido' }).count()).toBe(2);
   expect(await lineas.filter({ hasText: 'Contiene Lácteos' }).count()).toBe(1);
+});
+
+test('a dozen dishes that the customer must not eat leave the lines their room, and the first is named first', async () => {
+  const { id } = await local.persona('Ana').lograr('POST', '/api/categorias', { nombre: 'Raciones' });
+  for (let i = 1; i <= 12; i++) {
+    const nombre = `Croquetas caseras de jamón ibérico ${i}`;
+    crearProducto(local.db, { categoria_id: id, nombre, precio: 800, alergenos: ['gluten'] });
+  }
+  pagina = await local.abrirVentana({ viewport: { width: 1024, height: 768 } });
+  await tocar('Alergias del cliente (opcional)');
+  await tocar('Gluten');
+  await tocar('Listo');
+  await tocar('Familia Raciones');
+  const raciones = pagina.getByTitle('Añadir al pedido');
+  await raciones.first().click();
+  await tocar('Lucía');
+  for (let i = 1; i < 12; i++) await raciones.nth(i).click();
+  const aviso = papel().getByRole('alert');
+  await aviso.getByText('ibérico 12 contiene Gluten').waitFor();
+  const [enTodo, enAviso] = [await papel().boundingBox(), await aviso.boundingBox()];
+  const visor = await papel().getByText('Total').boundingBox();
+  const bajoElAviso = (visor?.y ?? 0) - (enAviso?.y ?? 0) - (enAviso?.height ?? 0);
+  expect(bajoElAviso).toBeGreaterThan((enTodo?.height ?? 0) / 3);
+  // Not above the top, where no scrolling reaches.
+  const primera = await aviso.getByText('Cuidado, alergia del cliente').boundingBox();
+  expect(primera?.y).toBeGreaterThanOrEqual(enAviso?.y ?? 0);
 });
 
 test('twenty-four products fit whole; news lies over none of them nor over the order, and gives way to a touch', async () => {

@@ -1,33 +1,51 @@
 import { CircleAlert, Plus } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import { type Ref, useImperativeHandle, useState } from 'react';
 import { centimosDeTexto } from '../../../comun/dinero.ts';
 import { Boton } from '../../components/Boton.tsx';
 import { Entrada } from '../../components/Campo.tsx';
+import { traerALaVista } from '../../utils/traerALaVista.ts';
 import estilos from './PanelPedido.module.css';
 
 const MAX_CONCEPTO = 80;
 
+export interface ExtraEscrito {
+  /** Adds what is typed, if anything is; false when it cannot be, which the form then says. */
+  anadir(): boolean;
+}
+
+interface PropsDeExtra {
+  ref: Ref<ExtraEscrito>;
+  onAddExtra(concepto: string, importe: number): void;
+}
+
 /** Adds to the order something that is not on the menu. */
-export function FormularioExtra({ onAddExtra }: { onAddExtra(concepto: string, importe: number): void }) {
+export function FormularioExtra({ ref, onAddExtra }: PropsDeExtra) {
   const [concepto, ponerConcepto] = useState('');
   const [euros, ponerEuros] = useState('');
-  const [error, ponerError] = useState('');
+  const [fallos, ponerFallos] = useState(0);
 
-  function anadir(evento: FormEvent) {
-    evento.preventDefault();
+  function anadir(): boolean {
     const importe = centimosDeTexto(euros, { min: 1 });
     if (!concepto.trim() || importe === null) {
-      ponerError('Escribe el concepto y un importe mayor que cero');
-      return;
+      ponerFallos(fallos + 1);
+      return false;
     }
-    ponerError('');
+    ponerFallos(0);
     onAddExtra(concepto.trim().slice(0, MAX_CONCEPTO), importe);
     ponerConcepto('');
     ponerEuros('');
+    return true;
   }
+  useImperativeHandle(ref, () => ({ anadir: () => !(concepto.trim() || euros.trim()) || anadir() }));
 
   return (
-    <form className={estilos.extra} onSubmit={anadir}>
+    <form
+      className={estilos.extra}
+      onSubmit={(evento) => {
+        evento.preventDefault();
+        anadir();
+      }}
+    >
       <Entrada
         value={concepto}
         maxLength={MAX_CONCEPTO}
@@ -45,10 +63,10 @@ export function FormularioExtra({ onAddExtra }: { onAddExtra(concepto: string, i
       <Boton type="submit" icono={Plus} title="Suma al precio final algo que no está en la carta">
         Extra
       </Boton>
-      {error && (
-        <span className={estilos.fallo} role="alert">
+      {fallos > 0 && (
+        <span key={fallos} ref={traerALaVista} className={estilos.fallo} role="alert">
           <CircleAlert aria-hidden />
-          {error}
+          Escribe el concepto y un importe mayor que cero
         </span>
       )}
     </form>

@@ -87,7 +87,6 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
   /** What belonged to the order goes with it; the wall stays as it is when the next one has already begun. */
   function despejar(sigue: boolean) {
     ponerMesaPendiente('');
-    ponerTurno((antes) => antes + 1);
     if (sigue) return;
     abrirFamilia(null);
     buscar('');
@@ -99,7 +98,14 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
     void cuentas.recargar();
   }
 
+  const retocando = dialogo !== null && 'lineaId' in dialogo;
+  useEffect(() => {
+    almacenPedido.ponerRetocando(retocando);
+    return () => almacenPedido.ponerRetocando(false);
+  }, [retocando]);
+
   const envio = usarEnvio({
+    deClientes,
     camareroId: deCamarero.camareroId,
     mostrarAvisador,
     avisadores,
@@ -156,6 +162,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
       volver: 'Volver',
     });
     if (!seguro) return;
+    ponerTurno((antes) => antes + 1);
     despejar(false);
     await envio.descartar();
   }
@@ -256,6 +263,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
         deLinea={deLinea}
         onAddExtra={(concepto, importe) => poner(anadirExtra(concepto, importe))}
         onRemoveExtra={(id) => poner(quitarExtra(id))}
+        onAnotar={almacenPedido.ponerRetocando}
         onQuitarDescuento={() => ponerCampo('descuentoPersonal')(false)}
         onCancelar={cancelar}
         onGuardar={() => envio.enviar(false)}

@@ -1,5 +1,5 @@
 import { BellRing, Info, ShoppingCart, TriangleAlert, X } from 'lucide-react';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type Ref, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { Cargo } from '../../../comun/tipos/cargo.ts';
@@ -22,7 +22,7 @@ import {
 } from '../../utils/pedido/pedidoEnCurso.ts';
 import type { Totales } from '../../utils/pedido/totalesPedido.ts';
 import { cuentaDeDestino, esCumpleanos, esParaRecoger, esPedidoNormal } from './cuerpoDePedido.ts';
-import { FormularioExtra } from './FormularioExtra.tsx';
+import { type ExtraEscrito, FormularioExtra } from './FormularioExtra.tsx';
 import estilos from './PanelPedido.module.css';
 import type { Tarea } from './usarEnvio.ts';
 
@@ -39,7 +39,7 @@ interface PropsDePanel {
   totales: Totales;
   /** What the order is busy with now. */
   tarea: Tarea | null;
-  /** Another number for each order: what was typed for one does not reach the next. */
+  /** Another number after each order that was given up: what was typed for it does not reach the next. */
   turno: number;
   /** They keep their identity: a line is drawn again only when it changes. */
   deLinea: AccionesDeLinea;
@@ -50,6 +50,8 @@ interface PropsDePanel {
   onAlergiasChange(alergias: string[]): void;
   onAddExtra(concepto: string, importe: number): void;
   onRemoveExtra(id: string): void;
+  /** A line's note is being typed, or no longer. */
+  onAnotar(anotando: boolean): void;
   onQuitarDescuento(): void;
   onCancelar(): void;
   onGuardar(): unknown;
@@ -59,11 +61,14 @@ interface PropsDePanel {
 /** The paper on which the order is written down. It changes nothing by itself. */
 export function PanelPedido(props: PropsDePanel) {
   const { pedido } = props;
+  const extra = useRef<ExtraEscrito>(null);
+  /** An extra charge that is typed and not added goes along; one that cannot be added keeps the order here. */
+  const conExtra = (seguir: () => unknown) => () => extra.current?.anadir() === false || seguir();
   return (
     <aside className={estilos.papel} aria-label={tituloDe(pedido)} data-sin-tapar>
       <Cabeza {...props} />
-      <Lineas {...props} />
-      <Visor {...props} />
+      <Lineas {...props} extra={extra} />
+      <Visor {...props} onGuardar={conExtra(props.onGuardar)} onCobrar={conExtra(props.onCobrar)} />
     </aside>
   );
 }
@@ -176,7 +181,9 @@ function Cabeza(props: PropsDePanel) {
 const avisadorDeTexto = (texto: string): number | null =>
   Number(texto.replace(/\D/g, '').slice(0, 3)) || null;
 
-function Lineas(props: PropsDePanel) {
+const esCampo = (elemento: EventTarget): boolean => elemento instanceof HTMLInputElement;
+
+function Lineas(props: PropsDePanel & { extra: Ref<ExtraEscrito> }) {
   const { pedido, cargosAuto } = props;
   const { activa, activar, lista } = usarLineaActiva(pedido.items);
   return (
@@ -188,7 +195,11 @@ function Lineas(props: PropsDePanel) {
             : 'Toca un producto para añadirlo al pedido'}
         </Vacio>
       )}
-      <ul ref={lista}>
+      <ul
+        ref={lista}
+        onFocus={({ target }) => esCampo(target) && props.onAnotar(true)}
+        onBlur={({ target }) => esCampo(target) && props.onAnotar(false)}
+      >
         {pedido.items.map((item) => (
           <LineaPedido
             key={item.lineaId}
@@ -220,7 +231,9 @@ function Lineas(props: PropsDePanel) {
           </li>
         ))}
       </ul>
-      {!props.deClientes && <FormularioExtra key={props.turno} onAddExtra={props.onAddExtra} />}
+      {!props.deClientes && (
+        <FormularioExtra key={props.turno} ref={props.extra} onAddExtra={props.onAddExtra} />
+      )}
     </div>
   );
 }

@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest';
 import { producto } from '../../../test/elenco/productoSuelto.ts';
-import {
-  anadirConOpciones,
-  anadirProducto,
-  type PedidoEnCurso,
-  pedidoNuevo,
-} from '../../utils/pedido/pedidoEnCurso.ts';
-import { cuerpoDePedido, huellaDePedido, sobrante } from './cuerpoDePedido.ts';
+import { anadirConOpciones, type PedidoEnCurso, pedidoNuevo } from '../../utils/pedido/pedidoEnCurso.ts';
+import { cuerpoDePedido } from './cuerpoDePedido.ts';
 
 const menu = {
   ids: [7, 7],
@@ -66,23 +61,4 @@ test.each<[string, Partial<PedidoEnCurso>, object]>([
     { avisador: 4, camareroId: 2, cobrarAntes: false },
   );
   expect(enviado).toStrictEqual(cuerpo);
-});
-
-test('what is touched while an order is on its way stays for the next one', () => {
-  const agua = producto({ id: 2 });
-  const enviado = anadirProducto(agua)(pedido);
-  expect(sobrante(enviado, enviado)).toEqual({ items: [], extras: [] });
-  const seguido = anadirProducto(producto({ id: 3 }))(anadirProducto(agua)(enviado));
-  expect(sobrante(seguido, enviado).items).toMatchObject([
-    { producto: { id: 2 }, cantidad: 1 },
-    { producto: { id: 3 }, cantidad: 1 },
-  ]);
-});
-
-test('an order says the same when the menu gives its options other ids, and another thing with another note', () => {
-  const [linea] = pedido.items;
-  const con = (cambio: object) =>
-    huellaDePedido({ ...pedido, items: [{ ...linea, ...cambio }] as typeof pedido.items });
-  expect(con({ menu: { ...menu, ids: [9, 9] } })).toBe(huellaDePedido(pedido));
-  expect(con({ nota: 'con sal' })).not.toBe(huellaDePedido(pedido));
 });

@@ -1,7 +1,6 @@
 // What is sent of the order in progress. The fields always come in the same order: the request key is a hash of it.
 import type { CosteExtra, LineaNueva, NuevoPedido } from '../../../comun/tipos/pedido.ts';
-import type { Enviado, LineaEnCurso, PedidoEnCurso } from '../../utils/pedido/pedidoEnCurso.ts';
-import { huellaTexto } from '../../utils/servidor/idempotencia.ts';
+import type { LineaEnCurso, PedidoEnCurso } from '../../utils/pedido/pedidoEnCurso.ts';
 
 export const esParaRecoger = ({ destino }: PedidoEnCurso): boolean => destino === 'recogida';
 export const esCumpleanos = ({ destino }: PedidoEnCurso): boolean => destino === 'cumpleanos';
@@ -59,32 +58,5 @@ export function cuerpoDePedido(
     ...(pedido.descuentoPersonal && { descuento_personal: true }),
     ...(cumpleanos && { evento: 'cumpleanos', evento_nombre: pedido.cumpleanosNombre.trim() }),
     ...(cobrarAntes && { cobrar_antes_de_imprimir: true }),
-  };
-}
-
-/** The same for as long as the order says the same: the menu may give its options other ids meanwhile. */
-export const huellaDePedido = ({ items, avisador: _, envio: __, intento: ___, ...resto }: PedidoEnCurso) =>
-  huellaTexto(
-    JSON.stringify([
-      resto,
-      items.map(({ producto, menu, ...linea }) => [
-        linea,
-        producto.id,
-        menu?.textos,
-        menu?.extras.map(({ texto, veces }) => [texto, veces]),
-      ]),
-    ]),
-  );
-
-/** What was added to the order since `enviado` left. */
-export function sobrante(ahora: PedidoEnCurso, enviado: Enviado): Pick<PedidoEnCurso, 'items' | 'extras'> {
-  const cantidades = new Map(enviado.items.map(({ lineaId, cantidad }) => [lineaId, cantidad]));
-  const extras = new Set(enviado.extras.map(({ id }) => id));
-  return {
-    items: ahora.items.flatMap((linea) => {
-      const cantidad = linea.cantidad - (cantidades.get(linea.lineaId) ?? 0);
-      return cantidad > 0 ? [{ ...linea, cantidad }] : [];
-    }),
-    extras: ahora.extras.filter(({ id }) => !extras.has(id)),
   };
 }

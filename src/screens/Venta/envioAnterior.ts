@@ -1,10 +1,12 @@
 // An order in progress may have been sent already: its answer was lost, or it was made to be paid and is not yet.
+import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { ErrorApi } from '../../utils/errores.ts';
 import { almacenPedido, clavePedido } from '../../utils/pedido/almacenPedido.ts';
 import type { IntentoDeEnvio, PedidoEnCurso } from '../../utils/pedido/pedidoEnCurso.ts';
 import { clienteApi, clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
-import { cuentaDeDestino, huellaDePedido } from './cuerpoDePedido.ts';
+import { cuentaDeDestino } from './cuerpoDePedido.ts';
+import { huellaDePedido, loEnviado } from './loEnviado.ts';
 
 /** Sends `cuerpo`, and keeps what is needed to find out what became of it until that is known. */
 export async function intentar(
@@ -16,16 +18,22 @@ export async function intentar(
     clave: clavePedido.para(cuerpo),
     cuenta: cuentaDeDestino(pedido),
     huella: huellaDePedido(pedido),
-    items: pedido.items.map(({ lineaId, cantidad }) => ({ lineaId, cantidad })),
-    extras: pedido.extras.map(({ id }) => ({ id })),
+    ...loEnviado(pedido),
   };
   almacenPedido.poner((ahora) => ({ ...ahora, intento }));
   try {
-    return await enviar(intento.clave);
+    return anotarHecho(intento, await enviar(intento.clave));
   } catch (error) {
     if (rechazado(error)) almacenPedido.poner(({ intento: _, ...ahora }) => ahora);
     throw error;
   }
+}
+
+function anotarHecho(intento: IntentoDeEnvio, pedido: PedidoCompleto): PedidoCompleto {
+  const lineas = intento.cuenta === null ? pedido.items.map(({ id }) => id) : [];
+  const hecho = { pedido: pedido.id, numero: numeroDePedido(pedido), lineas };
+  almacenPedido.poner((ahora) => ({ ...ahora, intento: { ...intento, hecho } }));
+  return pedido;
 }
 
 /** The order that the latest request made, as it is now; null when it made none or it is gone. */
@@ -33,6 +41,7 @@ export async function buscarAnterior(): Promise<PedidoCompleto | null> {
   const { intento } = almacenPedido.leer();
   const hecho = intento && (await repetirSinContenido(intento));
   if (!hecho) return null;
+  anotarHecho(intento, hecho);
   const actual = await siExiste(clienteApi.getPedido(hecho.id));
   if (actual && actual.estado !== 'cancelado') return actual;
   clavePedido.olvidar();

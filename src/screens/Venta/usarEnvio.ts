@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { Avisadores } from '../../../comun/tipos/avisador.ts';
 import type { NuevoPedido, PedidoCompleto, TipoInvitacion } from '../../../comun/tipos/pedido.ts';
+import { avisar } from '../../utils/avisos.ts';
 import type { CobroPendiente } from '../../utils/caja/cobroPendiente.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
 import { almacenPedido, clavePedido } from '../../utils/pedido/almacenPedido.ts';
 import { type AvisadoresDelLocal, avisadorObligatorio } from '../../utils/pedido/avisadores.ts';
 import {
-  type Enviado,
   invitarLinea,
   type PedidoEnCurso,
   pedidoEnBlanco,
@@ -16,17 +16,18 @@ import {
   sumarUnidades,
 } from '../../utils/pedido/pedidoEnCurso.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
+import { usarUltima } from '../../utils/usarUltima.ts';
+import { alcanzarPedido } from './alcanzarPedido.ts';
 import {
   cuentaDeDestino,
   cuerpoDePedido,
   esCumpleanos,
   esPedidoNormal,
   extrasDePedido,
-  huellaDePedido,
   lineasDePedido,
-  sobrante,
 } from './cuerpoDePedido.ts';
 import { buscarAnterior, esperaElCobro, intentar, retirar } from './envioAnterior.ts';
+import { huellaDePedido, loQueSigue, sobrante } from './loEnviado.ts';
 import { olvidarPines, pedirPinInvitacion, pinesDelPedido } from './pinesDeInvitacion.ts';
 
 const YA_IMPRESO =
@@ -36,17 +37,18 @@ const SIN_INVITACIONES =
 const SOLO_EXTRAS =
   'Un coste extra no puede ir solo: añade algún producto, o ponlo en un pedido que ya esté en «Pedidos».';
 
-function textoDeHecho(pedido: PedidoEnCurso): string {
-  if (cuentaDeDestino(pedido) !== null) return 'Añadido a la cuenta.';
-  return esCumpleanos(pedido)
-    ? 'Cuenta de cumpleaños abierta. Añade productos cuando los pidan y cóbrala al final desde Pedidos.'
-    : 'Pedido enviado a cocina.';
-}
+const AUN_SE_ENVIA = 'El pedido se está enviando todavía: espera a que termine y vuelve a tocarlo.';
+const PARA_EL_SIGUIENTE = ' Lo que has elegido después no va en él: queda para el siguiente.';
+
+const soloTieneExtras = (pedido: PedidoEnCurso): boolean =>
+  pedido.items.length === 0 && !esCumpleanos(pedido) && cuentaDeDestino(pedido) === null;
 
 /** What the order is kept busy with. */
 export type Tarea = 'enviar' | 'cobrar' | 'invitar' | 'descartar';
 
 interface PartesDeEnvio {
+  /** They order by themselves, and pay at the counter. */
+  deClientes: boolean;
   camareroId: number | null;
   mostrarAvisador: boolean;
   avisadores: AvisadoresDelLocal;
@@ -61,22 +63,50 @@ interface PartesDeEnvio {
 
 /** Sends the order in progress, to the kitchen or first to be paid. */
 export function usarEnvio(partes: PartesDeEnvio) {
-  const { mensajes } = partes;
+  const { deClientes, mensajes } = partes;
+  const ultimas = usarUltima(partes);
   const [pregunta, preguntar] = useState<{ cobrarAntes: boolean } | null>(null);
   const [tarea, ponerTarea] = useState<Tarea>('enviar');
   const [cobro, cobrar] = useState<CobroPendiente | null>(null);
 
-  function terminar(enviado: Enviado): void {
+  function textoDeHecho(enviado: PedidoEnCurso, hecho: PedidoCompleto): string {
+    if (deClientes) return `Tu pedido es el número ${numeroDePedido(hecho)}. Págalo en el mostrador.`;
+    if (cuentaDeDestino(enviado) !== null) return 'Añadido a la cuenta.';
+    return esCumpleanos(enviado)
+      ? 'Cuenta de cumpleaños abierta. Añade productos cuando los pidan y cóbrala al final desde Pedidos.'
+      : 'Pedido enviado a cocina.';
+  }
+
+  const terminar = async (bien = ''): Promise<void> => despejar(await alcanzarPedido(), bien);
+
+  /** Only what was sent leaves the panel. `perdidos`: the changes that it missed. */
+  function despejar(perdidos: readonly string[], bien: string): void {
+    const { intento } = almacenPedido.leer();
+    if (!intento?.hecho) return;
     olvidarPines();
-    almacenPedido.poner((ahora) => ({ ...pedidoNuevo(), ...sobrante(ahora, enviado) }));
-    partes.alTerminar(!pedidoEnBlanco(almacenPedido.leer()));
+    almacenPedido.poner((ahora) => loQueSigue(ahora, intento));
+    const siguiente = almacenPedido.leer();
+    const enBlanco = pedidoEnBlanco(siguiente);
+    partes.alTerminar(!enBlanco);
+    if (perdidos.length) decirPerdidos(intento.hecho.numero, perdidos);
+    if (bien) mensajes.bien(enBlanco || pedidoTieneLineas(siguiente) ? bien : bien + PARA_EL_SIGUIENTE);
+  }
+
+  /** It stays over the screens until it has been read. Customers have but one. */
+  function decirPerdidos(numero: number, perdidos: readonly string[]): void {
+    const texto = `El pedido #${numero} se ha enviado sin lo último que has cambiado (${perdidos.join(', ')})`;
+    if (deClientes) mensajes.mal(`${texto}: díselo al personal.`);
+    else avisar('error', `${texto}: cámbialo en «Pedidos».`, 0);
   }
 
   /** One at a time; what fails leaves the order as it is. */
   async function enExclusiva(cual: Tarea, trabajo: () => Promise<void>): Promise<void> {
+    if (almacenPedido.enviando()) {
+      if (cual === 'invitar') avisar('error', AUN_SE_ENVIA);
+      return;
+    }
     mensajes.limpiar();
     preguntar(null);
-    if (almacenPedido.enviando()) return;
     ponerTarea(cual);
     almacenPedido.ponerEnviando(true);
     try {
@@ -101,61 +131,48 @@ export function usarEnvio(partes: PartesDeEnvio) {
         return;
       }
       if (anterior && !esperaElCobro(anterior)) {
-        darPorHecho(anterior, pedido, igual);
+        await darPorHecho(anterior, pedido);
         return;
       }
       if (anterior) await retirar(anterior);
-      await enviarNuevo(pedido, cobrarAntes && !esCumpleanos(pedido), elegido);
+      await enviarNuevo(cobrarAntes, elegido);
     });
 
   /** It had got through all the same. What was added since then stays, at its table. */
-  function darPorHecho(anterior: PedidoCompleto, pedido: PedidoEnCurso, igual: boolean): void {
-    const enviado = pedido.intento ?? pedido;
-    if (igual) {
-      terminar(enviado);
+  async function darPorHecho(anterior: PedidoCompleto, pedido: PedidoEnCurso): Promise<void> {
+    const perdidos = await alcanzarPedido();
+    const { intento, ...ahora } = almacenPedido.leer();
+    if (!intento) return;
+    const numero = numeroDePedido(anterior);
+    if (!perdidos.length && pedidoEnBlanco(loQueSigue(ahora, intento))) {
       const pagado = anterior.estado_pago === 'pagado';
-      mensajes.bien(
-        pagado ? `El pedido #${numeroDePedido(anterior)} ya estaba cobrado.` : textoDeHecho(pedido),
-      );
+      despejar([], pagado ? `El pedido #${numero} ya estaba cobrado.` : textoDeHecho(pedido, anterior));
       return;
     }
     clavePedido.olvidar();
-    almacenPedido.poner((ahora) => ({ ...ahora, ...sobrante(ahora, enviado) }));
+    almacenPedido.poner((antes) => ({ ...antes, ...sobrante(antes, intento) }));
     mensajes.mal(
-      `El pedido #${numeroDePedido(anterior)} ya estaba hecho. Aquí queda lo que has añadido después; si has cambiado algo más, cámbialo en «Pedidos».`,
+      `El pedido #${numero} ya estaba hecho. Aquí queda lo que has añadido después; si has cambiado algo más, cámbialo en «Pedidos».`,
     );
   }
 
-  async function enviarNuevo(pedido: PedidoEnCurso, cobrarAntes: boolean, elegido?: number | null) {
+  async function enviarNuevo(cobrarAntes: boolean, elegido?: number | null): Promise<void> {
+    // The server would refuse it, but only after the pager was chosen and the customer had paid.
+    if (soloTieneExtras(almacenPedido.leer())) return mensajes.mal(SOLO_EXTRAS);
+    const avisador = await elegirAvisador(cobrarAntes, elegido);
+    if (avisador === undefined) return;
+    // What was chosen while the pagers were being read goes too.
+    const pedido = almacenPedido.leer();
     const cuenta = cuentaDeDestino(pedido);
-    if (cuenta !== null) {
-      if (pedido.descuentoPersonal || pedido.items.some(({ invitacion }) => invitacion)) {
-        mensajes.mal(SIN_INVITACIONES);
-        return;
-      }
-      const { alergias } = pedido;
-      const cuerpo = {
-        items: lineasDePedido(pedido),
-        extras: extrasDePedido(pedido),
-        ...(alergias.length && { alergias }),
-      };
-      await intentar(pedido, cuerpo, (clave) => clienteApi.anadirALaCuenta(cuenta, cuerpo, clave));
-    } else {
-      // The server would refuse it, but only after the pager was chosen and the customer had paid.
-      if (pedido.items.length === 0 && !esCumpleanos(pedido)) {
-        mensajes.mal(SOLO_EXTRAS);
-        return;
-      }
-      const avisador = await elegirAvisador(pedido, cobrarAntes, elegido);
-      if (avisador === undefined) return;
-      if (cobrarAntes) {
-        abrirCobro(pedido, avisador, Math.round(partes.total));
-        return;
-      }
-      await crear(pedido, { avisador, cobrarAntes });
-    }
-    terminar(pedido);
-    mensajes.bien(textoDeHecho(pedido));
+    if (cuenta !== null && (pedido.descuentoPersonal || pedido.items.some(({ invitacion }) => invitacion)))
+      return mensajes.mal(SIN_INVITACIONES);
+    if (cuenta === null && cobrarAntes && !esCumpleanos(pedido))
+      return abrirCobro(pedido, avisador, Math.round(ultimas.current.total));
+    const hecho =
+      cuenta === null
+        ? await crear(pedido, { avisador, cobrarAntes: false })
+        : await anadirALaCuenta(cuenta, pedido);
+    await terminar(textoDeHecho(pedido, hecho));
   }
 
   /**
@@ -163,17 +180,27 @@ export function usarEnvio(partes: PartesDeEnvio) {
    * the question is open.
    */
   async function elegirAvisador(
-    pedido: PedidoEnCurso,
     cobrarAntes: boolean,
     elegido: number | null | undefined,
   ): Promise<number | null | undefined> {
-    if (!partes.mostrarAvisador || !esPedidoNormal(pedido)) return null;
+    if (!partes.mostrarAvisador || !esPedidoNormal(almacenPedido.leer())) return null;
     if (elegido !== undefined) return elegido;
     const leidos = await clienteApi.getAvisadores().catch(() => undefined);
     if (leidos) partes.alLeerAvisadores(leidos);
-    if (!avisadorObligatorio(true, leidos ?? partes.avisadores, pedido.avisador)) return pedido.avisador;
+    const { avisador } = almacenPedido.leer();
+    if (!avisadorObligatorio(true, leidos ?? partes.avisadores, avisador)) return avisador;
     preguntar({ cobrarAntes });
     return undefined;
+  }
+
+  function anadirALaCuenta(cuenta: number, pedido: PedidoEnCurso): Promise<PedidoCompleto> {
+    const { alergias } = pedido;
+    const cuerpo = {
+      items: lineasDePedido(pedido),
+      extras: extrasDePedido(pedido),
+      ...(alergias.length && { alergias }),
+    };
+    return intentar(pedido, cuerpo, (clave) => clienteApi.anadirALaCuenta(cuenta, cuerpo, clave));
   }
 
   function crear(
@@ -190,7 +217,7 @@ export function usarEnvio(partes: PartesDeEnvio) {
   function abrirCobro(pedido: PedidoEnCurso, avisador: number | null, total: number): void {
     cobrar({
       total,
-      alPagar: () => terminar(pedido),
+      alPagar: () => void terminar(),
       async crear() {
         const anterior = await buscarAnterior();
         if (anterior) return anterior;

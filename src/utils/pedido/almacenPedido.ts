@@ -20,17 +20,23 @@ function leerPedidoGuardado(deposito?: Pick<Storage, 'getItem'>): PedidoEnCurso 
 function leerPedido(texto: string | null | undefined): PedidoEnCurso {
   const leido = JSON.parse(texto ?? 'null') as Partial<PedidoEnCurso> | null;
   if (!leido || !Array.isArray(leido.items) || !Array.isArray(leido.extras)) return pedidoNuevo();
-  return {
+  const { intento, ...pedido } = {
     ...pedidoNuevo(),
     ...leido,
     alergias: Array.isArray(leido.alergias) ? leido.alergias : [],
     envio: leido.envio || idAleatorio(),
     items: leido.items.filter((linea) => linea?.producto?.id && linea.lineaId && linea.cantidad > 0),
   };
+  // Earlier versions kept only the lines of what they had sent.
+  return intento ? { ...pedido, intento: { ...pedido, ...intento } } : pedido;
 }
 
 export function crearAlmacenPedido(deposito?: Deposito, copia?: CopiaFirme) {
-  const almacen = crearAlmacen({ pedido: leerPedidoGuardado(deposito), enviando: false });
+  const almacen = crearAlmacen({
+    pedido: leerPedidoGuardado(deposito),
+    enviando: false,
+    retocando: false,
+  });
   const leer = () => almacen.leer().pedido;
   let sello = leerSello(deposito);
   let tocado = false;
@@ -74,6 +80,19 @@ export function crearAlmacenPedido(deposito?: Deposito, copia?: CopiaFirme) {
     suscribir: almacen.suscribir,
     enviando: () => almacen.leer().enviando,
     ponerEnviando: (enviando: boolean) => almacen.poner((antes) => ({ ...antes, enviando })),
+    /** Somebody is changing a line, which must not go from under his hands. */
+    ponerRetocando: (retocando: boolean) =>
+      almacen.poner((antes) => (antes.retocando === retocando ? antes : { ...antes, retocando })),
+    sinRetoques: () =>
+      new Promise<void>((resolver) => {
+        const mirar = () => {
+          if (almacen.leer().retocando) return;
+          dejar();
+          resolver();
+        };
+        const dejar = almacen.suscribir(mirar);
+        mirar();
+      }),
     recuperado: recuperar(),
   };
 }

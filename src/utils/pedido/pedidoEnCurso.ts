@@ -58,9 +58,15 @@ export interface PedidoEnCurso {
   intento?: IntentoDeEnvio;
 }
 
+export interface LineaEnviada extends Pick<LineaEnCurso, 'lineaId' | 'cantidad' | 'nota'> {
+  nombre: string;
+  /** Whatever else was chosen for it. */
+  eleccion: string;
+}
+
 /** What a request carried of the order in progress. */
-export interface Enviado {
-  items: readonly Pick<LineaEnCurso, 'lineaId' | 'cantidad'>[];
+export interface Enviado extends Omit<PedidoEnCurso, 'items' | 'extras' | 'envio' | 'intento'> {
+  items: readonly LineaEnviada[];
   extras: readonly Pick<ExtraEnCurso, 'id'>[];
 }
 
@@ -70,6 +76,13 @@ export interface IntentoDeEnvio extends Enviado {
   cuenta: number | null;
   /** Tells whether the order has been changed since. */
   huella: string;
+  /** What came of it, once the answer is here. */
+  hecho?: {
+    pedido: number;
+    numero: number;
+    /** Ids of its lines in the order in which they were sent; none in an open account, where they join others. */
+    lineas: readonly number[];
+  };
 }
 
 export const PEDIDO_VACIO: Readonly<PedidoEnCurso> = {
