@@ -66,6 +66,8 @@ test('customers get the sale alone; the owner opens the mode of the PC, and leav
   await expect.poll(() => db.sql.all`SELECT 1 FROM sesiones_usuario`).toHaveLength(1);
   await tocar('Volver a la venta');
   await pagina.getByText('Agua').first().waitFor();
+  await tocar('Aceptar pedido');
+  await pagina.getByText('Tu pedido es el número 2. Págalo en el mostrador.').waitFor();
   await tocar('Modo de este equipo');
   await boton(pagina, /^Eva/).waitFor();
 });

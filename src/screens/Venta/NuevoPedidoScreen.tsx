@@ -230,7 +230,13 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
           onAbrirFamilia={abrirFamilia}
           {...deCarta}
         />
-        <div className={clases(estilos.mensajes, enFamilias && estilos.conSitio)}>
+        <div
+          className={clases(
+            estilos.mensajes,
+            enFamilias && estilos.conSitio,
+            deClientes && estilos.paraClientes,
+          )}
+        >
           {(mal || bien) && (
             <Banda
               key={mal || bien}
@@ -298,12 +304,22 @@ function usarMesaInicial(mesaInicial: string, alTomarla: () => void) {
   const tomada = usarUltima(alTomarla);
   useEffect(() => {
     if (!mesaInicial) return;
-    const pedido = almacenPedido.leer();
-    if (!pedidoTieneLineas(pedido)) {
-      poner({ ...pedido, mesaNumero: mesaInicial, destino: 'normal' });
-      ponerPendiente('');
-    } else ponerPendiente(pedido.mesaNumero === mesaInicial ? '' : mesaInicial);
-    tomada.current();
+    let pedida = true;
+    const tomar = () => {
+      if (!pedida) return;
+      const pedido = almacenPedido.leer();
+      if (!pedidoTieneLineas(pedido)) {
+        poner({ ...pedido, mesaNumero: mesaInicial, destino: 'normal' });
+        ponerPendiente('');
+      } else ponerPendiente(pedido.mesaNumero === mesaInicial ? '' : mesaInicial);
+      tomada.current();
+    };
+    // It is not for the order that is leaving.
+    if (almacenPedido.enviando()) void almacenPedido.sinEnvio().then(tomar);
+    else tomar();
+    return () => {
+      pedida = false;
+    };
   }, [mesaInicial, tomada]);
   return [pendiente, ponerPendiente] as const;
 }

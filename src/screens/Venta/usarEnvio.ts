@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { Avisadores } from '../../../comun/tipos/avisador.ts';
 import type { NuevoPedido, PedidoCompleto, TipoInvitacion } from '../../../comun/tipos/pedido.ts';
@@ -65,6 +65,14 @@ interface PartesDeEnvio {
 export function usarEnvio(partes: PartesDeEnvio) {
   const { deClientes, mensajes } = partes;
   const ultimas = usarUltima(partes);
+  /** Off once the user has gone to another screen: the order is sent all the same. */
+  const aLaVista = useRef(true);
+  useEffect(() => {
+    aLaVista.current = true;
+    return () => {
+      aLaVista.current = false;
+    };
+  }, []);
   const [pregunta, preguntar] = useState<{ cobrarAntes: boolean } | null>(null);
   const [tarea, ponerTarea] = useState<Tarea>('enviar');
   const [cobro, cobrar] = useState<CobroPendiente | null>(null);
@@ -112,7 +120,9 @@ export function usarEnvio(partes: PartesDeEnvio) {
     try {
       await trabajo();
     } catch (error) {
-      mensajes.mal(mensajeDeError(error));
+      const fallo = mensajeDeError(error);
+      if (aLaVista.current) mensajes.mal(fallo);
+      else if (fallo) avisar('error', `El pedido en curso sigue en «Nuevo pedido». ${fallo}`, 30_000);
       partes.alFallar();
     } finally {
       almacenPedido.ponerEnviando(false);

@@ -72,6 +72,17 @@ export function crearAlmacenPedido(deposito?: Deposito, copia?: CopiaFirme) {
     ponerYGuardar(leerPedidoGuardado({ getItem: () => ultima.texto }));
   }
 
+  const hasta = (cumple: (estado: ReturnType<typeof almacen.leer>) => boolean): Promise<void> =>
+    new Promise((resolver) => {
+      const mirar = () => {
+        if (!cumple(almacen.leer())) return;
+        dejar();
+        resolver();
+      };
+      const dejar = almacen.suscribir(mirar);
+      mirar();
+    });
+
   return {
     almacen,
     leer,
@@ -83,16 +94,9 @@ export function crearAlmacenPedido(deposito?: Deposito, copia?: CopiaFirme) {
     /** Somebody is changing a line, which must not go from under his hands. */
     ponerRetocando: (retocando: boolean) =>
       almacen.poner((antes) => (antes.retocando === retocando ? antes : { ...antes, retocando })),
-    sinRetoques: () =>
-      new Promise<void>((resolver) => {
-        const mirar = () => {
-          if (almacen.leer().retocando) return;
-          dejar();
-          resolver();
-        };
-        const dejar = almacen.suscribir(mirar);
-        mirar();
-      }),
+    sinRetoques: () => hasta(({ retocando }) => !retocando),
+    /** Once it is known what became of the order that is being sent. */
+    sinEnvio: () => hasta(({ enviando }) => !enviando),
     recuperado: recuperar(),
   };
 }
