@@ -98,6 +98,10 @@ test('what reached the kitchen without an answer is not sent again with what was
 });
 
 const opcion = (name: string) => pagina.getByRole('option', { name, exact: true });
+const sinMesa = async () => {
+  await tocar('Mesa');
+  await opcion('Mesa (opcional)').click();
+};
 const yaNoSeOfrece = (name: string) =>
   pagina.getByRole('option', { name, exact: true, disabled: true }).waitFor();
 const elegirDestino = async (destino: string) => {
@@ -147,6 +151,24 @@ test('what is chosen while an order is on its way stays, and a note goes after i
   expect(await pagina.getByLabel('Concepto del coste extra').inputValue()).toBe('Vela');
   expect((await pedidos())[0]?.items).toMatchObject([{ notas: 'sin hielo, con limón' }]);
   await pagina.reload();
+  await sinMesa();
+});
+
+test('a table that is asked for while an order is on its way is for the next one', async () => {
+  await tocar('Familia Bebidas');
+  await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).click();
+  await pagina.getByLabel('Número del avisador').fill('9');
+  const envio = await retener('**/api/pedidos');
+  await tocar('Aceptar pedido');
+  await envio.leida;
+  await tocar('Mesas');
+  await tocar('T7 Libre');
+  await boton(papel(), 'Mesa').waitFor();
+  envio.soltar();
+  await expect.poll(() => boton(papel(), 'Mesa').innerText()).toBe('T7');
+  expect(await papel().getByRole('listitem').count()).toBe(0);
+  expect(await pedidos()).toMatchObject([{ mesa_numero: null }, {}, {}, {}]);
+  await sinMesa();
 });
 
 test('what changes while the tables are being read is not missed, and moves nothing in their open list', async () => {

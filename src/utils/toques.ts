@@ -45,8 +45,8 @@ export function seguirPulsaciones(): void {
   );
   document.addEventListener(
     'mousedown',
-    () => {
-      fase = 'clic';
+    ({ target }) => {
+      if (!esEscudo(target)) fase = 'clic';
     },
     alCapturar,
   );

@@ -25,23 +25,25 @@ export async function alcanzarPedido(): Promise<string[]> {
       return [...perdidos, ...otros];
     }
     const { lugar, linea, nota } = tardia;
-    if (await ponerNota(intento.hecho, tardia)) conNotas = true;
+    const hecho = await ponerNota(intento.hecho, tardia);
+    if (hecho) conNotas = true;
     else perdidos.add(`«${linea.nombre}»`);
     const items = intento.items.with(lugar, { ...linea, nota });
-    almacenPedido.poner((ahora) => ({ ...ahora, intento: { ...intento, items } }));
+    almacenPedido.poner((ahora) => ({ ...ahora, intento: { ...intento, ...(hecho && { hecho }), items } }));
   }
 }
 
-async function ponerNota(
-  { pedido, lineas }: NonNullable<IntentoDeEnvio['hecho']>,
-  { lugar, linea, nota }: NotaTardia,
-): Promise<boolean> {
+type Hecho = NonNullable<IntentoDeEnvio['hecho']>;
+
+/** The order with the note; null when it cannot have it. */
+async function ponerNota(hecho: Hecho, { lugar, linea, nota }: NotaTardia): Promise<Hecho | null> {
+  const guardada = hecho.lineas[lugar];
+  if (!guardada) return null;
+  const notas = notaAlDia(guardada.notas, linea.nota, nota);
   try {
-    const guardada = (await clienteApi.getPedido(pedido)).items.find(({ id }) => id === lineas[lugar]);
-    if (!guardada) return false;
-    await clienteApi.actualizarNotasItem(pedido, guardada.id, notaAlDia(guardada.notas, linea.nota, nota));
-    return true;
+    await clienteApi.actualizarNotasItem(hecho.pedido, guardada.id, notas);
+    return { ...hecho, lineas: hecho.lineas.with(lugar, { ...guardada, notas }) };
   } catch {
-    return false;
+    return null;
   }
 }

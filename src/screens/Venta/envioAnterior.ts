@@ -30,8 +30,8 @@ export async function intentar(
 }
 
 function anotarHecho(intento: IntentoDeEnvio, pedido: PedidoCompleto): PedidoCompleto {
-  const lineas = intento.cuenta === null ? pedido.items.map(({ id }) => id) : [];
-  const hecho = { pedido: pedido.id, numero: numeroDePedido(pedido), lineas };
+  const lineas = intento.cuenta === null ? pedido.items.map(({ id, notas }) => ({ id, notas })) : [];
+  const hecho = intento.hecho ?? { pedido: pedido.id, numero: numeroDePedido(pedido), lineas };
   almacenPedido.poner((ahora) => ({ ...ahora, intento: { ...intento, hecho } }));
   return pedido;
 }

@@ -80,8 +80,8 @@ export interface IntentoDeEnvio extends Enviado {
   hecho?: {
     pedido: number;
     numero: number;
-    /** Ids of its lines in the order in which they were sent; none in an open account, where they join others. */
-    lineas: readonly number[];
+    /** Its lines in the order in which they were sent; none in an open account, where they join others. */
+    lineas: readonly { id: number; notas: string | null }[];
   };
 }
 
