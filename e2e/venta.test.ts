@@ -28,11 +28,10 @@ test('an order outlives a reload and a lost answer, and is sent once', async () 
   // A family of one product is that product; the first touch asks who is selling.
   await tocar('Familia Hamburguesas');
   await tocar('Lucía');
+  // What is marked is not thrown away: the product as it comes is on offer again once nothing is.
   await tocar('Sin Cebolla');
-  await tocar(/^Extra de Queso/);
-  await tocar('Siguiente');
-  await tocar(/^Huevo/);
-  await tocar(/^Huevo/);
+  await boton(pagina, 'Continuar sin cambios').waitFor({ state: 'hidden' });
+  await tocar('Sin Cebolla');
   await tocar('Continuar sin cambios');
   await tocar('Familia Hamburguesas');
   for (const paso of ['Sin Cebolla', /^Extra de Queso/, 'Siguiente', /^Huevo/, /^Huevo/, 'Siguiente']) {

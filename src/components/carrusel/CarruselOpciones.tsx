@@ -6,6 +6,7 @@ import {
   type EleccionInicial,
   eleccionesDe,
   eleccionSinCambios,
+  hayMarcado,
   resultado,
   resultadoSinCambios,
   SIN_ELECCIONES,
@@ -63,9 +64,10 @@ export function CarruselOpciones(props: PropsDeCarrusel) {
     } else if (!carrusel.faltan.length) onConfirmar(resultado(carrusel, elecciones, inicial?.invitacion));
   }
 
+  const comoViene = eleccionSinCambios(producto, elecciones.elegidas);
   const sinCambios =
-    conSinCambios && !inicial && paso?.tipo !== 'resumen'
-      ? eleccionSinCambios(producto, elecciones.elegidas)
+    conSinCambios && !inicial && paso?.tipo !== 'resumen' && !hayMarcado(elecciones, comoViene)
+      ? comoViene
       : undefined;
 
   function seguirSinCambios() {

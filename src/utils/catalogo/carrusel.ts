@@ -183,6 +183,17 @@ export function eleccionSinCambios(producto: ProductoCompleto, elegidas: Elegida
   return { elegidas: tomadas, tamano, falta: undefined };
 }
 
+/** Whoever has marked something wants it: the product as it comes would leave it out. */
+export const hayMarcado = (
+  { elegidas, veces, marcadas, libres, nota }: Elecciones,
+  sinCambios: SinCambios,
+): boolean =>
+  veces.size > 0 ||
+  marcadas.size > 0 ||
+  libres.length > 0 ||
+  nota.trim() !== '' ||
+  [...elegidas.keys()].some((id) => !sinCambios.elegidas.has(id));
+
 export const resultadoSinCambios = (
   producto: ProductoCompleto,
   { elegidas }: SinCambios,
