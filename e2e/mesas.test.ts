@@ -55,6 +55,9 @@ test('tables and pagers show what is free, keep what is taken, and a free table 
   await tocar('T1 Libre');
   await boton(pagina, 'Familia Bebidas').waitFor();
   expect(await leido(boton(pagina, 'Mesa'))).toBe('T1');
+  // Touched by mistake, it goes as it came, with nothing to lose.
+  await tocar('Cancelar');
+  await boton(pagina, 'Mesa').getByText('Mesa (opcional)').waitFor();
 });
 
 test('no bill of a table is out of sight, and two waiters do not open one each unknowingly', async () => {

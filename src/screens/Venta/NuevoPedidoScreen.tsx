@@ -155,12 +155,14 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
   }
 
   async function cancelar() {
-    const seguro = await preguntarAntes({
-      titulo: '¿Cancelar el pedido en curso?',
-      texto: 'Se perderán los productos añadidos.',
-      seguir: 'Cancelar el pedido',
-      volver: 'Volver',
-    });
+    const seguro =
+      !pedidoTieneLineas(pedido) ||
+      (await preguntarAntes({
+        titulo: '¿Cancelar el pedido en curso?',
+        texto: 'Se perderán los productos añadidos.',
+        seguir: 'Cancelar el pedido',
+        volver: 'Volver',
+      }));
     if (!seguro) return;
     ponerTurno((antes) => antes + 1);
     despejar(false);

@@ -18,6 +18,7 @@ import type { AvisadoresDelLocal } from '../../utils/pedido/avisadores.ts';
 import {
   type LineaEnCurso,
   type PedidoEnCurso,
+  pedidoEnBlanco,
   pedidoTieneLineas,
 } from '../../utils/pedido/pedidoEnCurso.ts';
 import type { Totales } from '../../utils/pedido/totalesPedido.ts';
@@ -299,7 +300,7 @@ function Visor(props: PropsDePanel) {
           tecla
           tono="llano"
           className={estilos.cancelar}
-          disabled={submitting || !conLineas}
+          disabled={submitting || pedidoEnBlanco(pedido)}
           onClick={props.onCancelar}
         >
           Cancelar
