@@ -275,6 +275,8 @@ export interface CuentaDePedido {
   pendiente: number;
   /** Line id to units already paid by parts that were paid by lines. */
   unidades_pagadas: Record<number, number>;
+  /** What the customer has got back for cancelled invoices of it, in cash or on his card. */
+  devuelto: number;
 }
 
 /** What charging a part of an order answers. */

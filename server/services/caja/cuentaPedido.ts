@@ -18,7 +18,7 @@ interface EstadoDePago {
 
 export const estadoCuenta = (db: Base, pedido: PedidoConCuenta): CuentaDePedido & { total: number } => ({
   total: pedido.total,
-  ...cuentaDe(pedido, listarCobros(db, pedido.id)),
+  ...cuentaDe(pedido, listarCobros(db, pedido.id), leerDevuelto(db, [pedido.id])),
 });
 
 /** For a kiosk that asks again and again while its customer pays: no lines, no full order. */
@@ -30,14 +30,14 @@ export function estadoDePago(db: Base, pedidoId: number): EstadoDePago | null {
   return { estado_pago: pedido.estado_pago, total, pendiente };
 }
 
-/** The account of each order of a list, with one query. */
+/** The account of each order of a list, with as many queries as that of one. */
 export function adjuntarCobrado<P extends PedidoConCuenta>(db: Base, pedidos: P[]): (P & CuentaDePedido)[] {
-  const cobros = leerCobros(
-    db,
-    pedidos.map(({ id }) => id),
+  const ids = pedidos.map(({ id }) => id);
+  const deCada = Map.groupBy(leerCobros(db, ids), ({ pedido_id }) => pedido_id);
+  const devuelto = leerDevuelto(db, ids);
+  return pedidos.map((pedido) =>
+    Object.assign(pedido, cuentaDe(pedido, deCada.get(pedido.id) ?? [], devuelto)),
   );
-  const deCada = Map.groupBy(cobros, ({ pedido_id }) => pedido_id);
-  return pedidos.map((pedido) => Object.assign(pedido, cuentaDe(pedido, deCada.get(pedido.id) ?? [])));
 }
 
 const listarCobros = (db: Base, pedidoId: number): CobroPedido[] => leerCobros(db, [pedidoId]);
@@ -54,7 +54,11 @@ export function exigirSinCobros(db: Base, pedidoId: number, accion = 'quitar o c
   );
 }
 
-function cuentaDe(pedido: PedidoConCuenta, cobros: CobroPedido[]): CuentaDePedido {
+function cuentaDe(
+  pedido: PedidoConCuenta,
+  cobros: CobroPedido[],
+  devuelto: ReadonlyMap<number, number>,
+): CuentaDePedido {
   const suma = cobros.reduce((total, { importe }) => total + importe, 0);
   const pagado = pedido.estado_pago === 'pagado';
   const unidades_pagadas: Record<number, number> = {};
@@ -66,6 +70,7 @@ function cuentaDe(pedido: PedidoConCuenta, cobros: CobroPedido[]): CuentaDePedid
     cobrado: pagado && !cobros.length ? pedido.total : suma,
     pendiente: pagado ? 0 : Math.max(0, pedido.total - suma),
     unidades_pagadas,
+    devuelto: devuelto.get(pedido.id) ?? 0,
   };
 }
 
@@ -75,3 +80,15 @@ const leerCobros = (db: Base, pedidoIds: number[]): CobroPedido[] =>
     ...cobro,
     lineas: leerJson<LineaCobrada[]>(cobro.detalle_json),
   }));
+
+/** By order. What left a till is what its movements say: they shrink with the sale. */
+const leerDevuelto = (db: Base, pedidoIds: number[]): Map<number, number> =>
+  new Map(
+    db.sql.all<{ id: number; importe: number }>`SELECT pedido_id AS id, sum(CASE devolucion
+        WHEN 'registrada' THEN total_original
+        ELSE (SELECT coalesce(sum(iif(tipo = 'entrada', -importe, importe)), 0) FROM salidas_caja
+          WHERE factura_id = f.id) END) AS importe
+      FROM fact_facturas f
+      WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidoIds)})) AND devolucion IS NOT NULL
+      GROUP BY pedido_id`.map(({ id, importe }) => [id, importe]),
+  );
