@@ -1,6 +1,7 @@
 // What each kitchen has of an order on paper, and what it is owed. A kitchen whose own ticket came out has all
 // units but those added since (`pendiente_cocina`). One whose ticket is still to come has only those that were
 // printed ahead of it (`adelantado_cocina`).
+import { enPapel, impresionEn } from '../../../comun/papelDeCocina.ts';
 import type { Cocina, IdCocina } from '../../../comun/tipos/cocina.ts';
 import type {
   LineaAnulada,
@@ -26,21 +27,7 @@ export type EnCocinas = Pick<
   'tipo' | 'items' | 'items_anulados' | 'cocinas' | 'impresiones_cocina' | 'cocina_retenida' | 'estado'
 >;
 
-export const impresionEn = ({ impresiones_cocina }: Pick<EnCocinas, 'impresiones_cocina'>, id: IdCocina) =>
-  impresiones_cocina.find(({ cocina }) => cocina === id);
-
-/** Units of a line, or of a voided one, that the kitchen has. */
-export function enPapel(
-  pedido: EnCocinas,
-  id: IdCocina,
-  { cantidad, pendiente_cocina, adelantado_cocina }: LineaPedido | LineaAnulada,
-): number {
-  const impresas = cantidad - pendiente_cocina;
-  const impresion = impresionEn(pedido, id);
-  return impresion?.estado === 'enviado' || impresion?.repetida
-    ? impresas
-    : Math.min(impresas, adelantado_cocina);
-}
+export { enPapel, impresionEn };
 
 type SenasDeLinea = Pick<LineaPedido, 'pedido_id' | 'producto_id' | 'notas'>;
 
