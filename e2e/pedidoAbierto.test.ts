@@ -205,6 +205,16 @@ test('every unit of a treat takes its PIN, on the sale and once it is sent', asy
   await expect.poll(regalo).toEqual([[3, 'invitacion']]);
 });
 
+test('whoever deletes an order that is being cooked is told that the kitchen has its ticket', async () => {
+  const comanda = pagina.getByText('La cocina ya tiene su comanda: avísala.');
+  await tocar('Eliminar pedido');
+  await comanda.waitFor();
+  await boton(pagina.getByRole('alertdialog'), 'Cancelar').click();
+  await tocar('Listo');
+  await boton(pagina, 'Borrar los pedidos de la columna Pendiente').click();
+  await comanda.waitFor();
+});
+
 test('«Listo» pressed while a note is being typed saves it before the kitchen prints, however slow that is', async () => {
   await boton(linea('Hamburguesa'), 'Añadir uno').click();
   await boton(linea('Hamburguesa'), /^nota para las 3/).click();

@@ -73,7 +73,52 @@ test('a delivery goes out with its driver, who is asked for when it has none', a
   await boton(tarjeta(pagina, 'Pendiente', 2), 'Pasar a En reparto').click();
   await pagina.clock.resume();
   await tarjeta(pagina, 'En reparto', 2).waitFor();
-  expect(await ana.pedido(2)).toMatchObject({ estado: 'en_reparto', repartidor_id: paco.id });
+  expect(await ana.pedido(2)).toMatchObject({
+    estado: 'en_reparto',
+    repartidor_id: paco.id,
+  });
+
+  // The kitchen is done with it: only its driver ends it.
+  guardarFamilia(local.db, carta.bebidas.id, { cocina: 1 });
+  guardarCocina(local.db, 1, { nombre: 'Barra' });
+  await pagina.reload();
+  await boton(pagina, 'Pedidos').click();
+  await pagina.getByRole('tab', { name: 'Barra' }).click();
+  await tarjeta(pagina, 'Listo', 2).waitFor();
+  expect(await boton(pagina, 'Pasar a Finalizado').count()).toBe(0);
+  await arrastrar(tarjeta(pagina, 'Listo', 2), bloque(pagina, 'Finalizado'));
+  await pagina.getByText('El pedido está en la calle').waitFor();
+});
+
+test('a kitchen that is done asks before it ends the work of another that has no printer', async () => {
+  guardarCocina(local.db, 1, { nombre: 'Plancha' });
+  guardarCocina(local.db, 2, { nombre: 'Horno' });
+  guardarFamilia(local.db, carta.hamburguesas.id, { cocina: 1 });
+  guardarFamilia(local.db, carta.bebidas.id, { cocina: 2 });
+  const items = [carta.hamburguesa, carta.cola].map(({ id }) => ({ producto_id: id }));
+  await pedir({ items });
+  await pedir({ items: items.slice(0, 1) });
+  const pagina = await abrirTablero(local, 'Plancha', { hasTouch: true });
+  const pregunta = pagina.getByRole('alertdialog', {
+    name: 'También lleva platos de Horno. ¿Está todo listo?',
+  });
+  await boton(tarjeta(pagina, 'Pendiente', 1), 'Pasar a Listo').tap();
+  await boton(pregunta, 'Todavía no').tap();
+  await arrastrar(tarjeta(pagina, 'Pendiente', 1), bloque(pagina, 'Finalizado'));
+  await boton(pregunta, 'Todavía no').tap();
+  await tarjeta(pagina, 'Pendiente', 1).tap();
+  for (const paso of ['Pasar a Listo', 'Cerrar comanda']) {
+    await boton(pagina.getByRole('dialog'), paso).tap();
+    await boton(pregunta, 'Todavía no').tap();
+  }
+  expect((await local.persona('Ana').pedido(1)).estado).toBe('pendiente');
+  await boton(pagina.getByRole('dialog'), 'Pasar a Listo').tap();
+  await boton(pregunta, 'Está todo listo').tap();
+  await boton(pagina, 'Listo').last().tap();
+  await boton(tarjeta(pagina, 'Listo', 1), 'Pasar a Finalizado').tap();
+  await boton(tarjeta(pagina, 'Pendiente', 2), 'Pasar a Listo').tap();
+  await tarjeta(pagina, 'Finalizado', 1).waitFor();
+  await tarjeta(pagina, 'Listo', 2).waitFor();
 });
 
 test('an order that comes in while a finger is down moves no card until it is lifted', async () => {

@@ -27,6 +27,7 @@ import { cuentaEnPestana, esDeHoy, esDeReparto, type Pestana } from './tablero/p
 import { usarPestanas } from './tablero/usarPestanas.ts';
 import { usarQuieto } from './tablero/usarQuieto.ts';
 import { usarTablero } from './tablero/usarTablero.ts';
+import { estaEnCocina } from './textosPedido.ts';
 
 const CLAVE_VISTA = 'pedidos_vista';
 const VISTAS = [
@@ -74,7 +75,13 @@ export function PedidosScreen() {
     mover: acciones.mover,
   });
   const borrar = (suyos: readonly { id: number }[], donde: string) =>
-    abrir({ tipo: 'borrar', ids: suyos.map(({ id }) => id), donde });
+    abrir({
+      tipo: 'borrar',
+      ids: suyos.map(({ id }) => id),
+      donde,
+      enCocina: pedidos.filter((pedido) => estaEnCocina(pedido) && suyos.some(({ id }) => id === pedido.id))
+        .length,
+    });
   const onBorrar = (suyos: readonly PedidoListado[], columna: string) =>
     borrar(suyos, `la columna «${columna}» de ${activa.titulo}`);
 

@@ -1,7 +1,5 @@
 // What can be done to a whole order: when it is offered, what it reads and what it does. Card and dialog draw these.
 import {
-  ArrowLeft,
-  ArrowRight,
   Banknote,
   Bike,
   Check,
@@ -20,13 +18,12 @@ import { formatoEuros } from '../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
-import { ESTADOS_PRE_SALIDA } from '../../../comun/tipos/reparto.ts';
 import { avisar } from '../../utils/avisos.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
 import { preguntar } from '../../utils/preguntar.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import type { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
-import { type Columna, columnaDeEstado, type Pestana } from './tablero/pestanas.ts';
+import { COCINA_CON_COMANDA, estaEnCocina } from './textosPedido.ts';
 
 export interface AccionDePedido {
   rotulo: string;
@@ -63,6 +60,8 @@ export interface Medios {
   avisar(resultado: Resultado | null): void;
   /** Goes on once the order has the pager that it needs. */
   conAvisador(seguir: () => unknown): Promise<void>;
+  /** Asks, where others may still be at work on the order, whether it can be finished. */
+  todoListo?(): Promise<boolean>;
 }
 
 const ofrecidas = (...acciones: (AccionDePedido | false)[]) => acciones.filter((accion) => accion !== false);
@@ -178,32 +177,6 @@ export function respuestasWebDe(
   );
 }
 
-export type Mover = (pedido: PedidoListado, columna: Columna) => unknown;
-
-/** The taps that do what a drag does: to the columns of the tab before the order's own, and to those after it. */
-export function pasosDe(pedido: PedidoListado, pestana: Pestana, mover: Mover) {
-  const { columnas } = pestana;
-  const suya = columnas.findIndex(({ estado }) => estado === columnaDeEstado(pedido.estado, pestana));
-  const puedeSalir = pedido.tipo === 'delivery' && ESTADOS_PRE_SALIDA.includes(pedido.estado);
-  const hacia = (destinos: readonly Columna[], icono: LucideIcon): AccionDePedido[] =>
-    destinos
-      .filter(({ estado }) => pedido.estado !== 'cancelado' && (estado !== 'en_reparto' || puedeSalir))
-      .map((columna) => ({
-        rotulo: columna.titulo,
-        etiqueta: `Pasar a ${columna.titulo}`,
-        icono,
-        delicada: true,
-        ...(columna.estado === 'en_reparto' && {
-          llamada: ['POST', `/api/repartidores/pedidos/${pedido.id}/salir`],
-        }),
-        hacer: () => mover(pedido, columna),
-      }));
-  return {
-    atras: hacia(columnas.slice(0, Math.max(0, suya)), ArrowLeft),
-    adelante: hacia(columnas.slice(suya + 1), ArrowRight),
-  };
-}
-
 export function cobrosDe(pedido: PedidoListado, medios: Medios): AccionDePedido[] {
   const { id, tipo, total, cobrado, pendiente, cobros } = pedido;
   const pagado = pedido.estado_pago === 'pagado';
@@ -297,20 +270,29 @@ export function gestionesDe(pedido: PedidoListado, medios: Medios): AccionDePedi
         medios.avisar(resultadoDeCocinas(cocinas));
       },
     },
-    sigueEnCasa && {
-      rotulo: 'Cerrar comanda',
-      icono: CheckCheck,
-      ocupado: 'Cerrando…',
-      delicada: true,
-      impedida: retenida,
-      ayuda: retenida ? 'La comanda del camarero sigue sin cerrar en la app' : 'Pasa el pedido a Finalizado',
-      hacer: () => cerrarComanda(pedido, medios),
-    },
   );
 }
 
-async function cerrarComanda(pedido: PedidoListado, { onCambiado, onClose }: Medios): Promise<void> {
+export const cierreDe = (pedido: PedidoListado, medios: Medios): AccionDePedido[] =>
+  ofrecidas(
+    pedido.tipo !== 'delivery' &&
+      !estaTerminado(pedido) && {
+        rotulo: 'Cerrar comanda',
+        icono: CheckCheck,
+        ocupado: 'Cerrando…',
+        delicada: true,
+        impedida: Boolean(pedido.cocina_retenida),
+        ayuda: pedido.cocina_retenida
+          ? 'La comanda del camarero sigue sin cerrar en la app'
+          : 'Pasa el pedido a Finalizado',
+        hacer: () => cerrarComanda(pedido, medios),
+      },
+  );
+
+async function cerrarComanda(pedido: PedidoListado, medios: Medios): Promise<void> {
   const { id } = pedido;
+  const { onCambiado, onClose, todoListo } = medios;
+  if (todoListo && !(await todoListo())) return;
   await avisarACocina(pedido);
   await clienteApi.reimprimirPedido(id, { soloPrincipal: true }).catch(() => {});
   onCambiado(await clienteApi.actualizarEstadoPedido(id, 'entregado'));
@@ -322,13 +304,14 @@ async function eliminar(pedido: PedidoListado, { onClose }: Medios): Promise<voi
     pedido.cobrado > 0
       ? `Lleva ${formatoEuros(pedido.cobrado)} cobrados: se borrarán también esos cobros. `
       : '';
+  const cocina = estaEnCocina(pedido) ? `${COCINA_CON_COMANDA} ` : '';
   const { factura } = pedido;
   const vigente = factura?.propia
     ? `Su factura ${factura.referencia_externa} sigue en vigor: anúlala en «Facturas». `
     : '';
   const seguro = await preguntar({
     titulo: `¿Eliminar el pedido nº ${numeroDePedido(pedido)} entero?`,
-    texto: `${cobros}${vigente}Esto no se puede deshacer.`,
+    texto: `${cocina}${cobros}${vigente}Esto no se puede deshacer.`,
     seguir: 'Eliminar',
   });
   if (!seguro) return;

@@ -2,8 +2,9 @@
 import { PRODUCTO_TELEFONO, PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
+import { tieneComanda } from '../../../comun/papelDeCocina.ts';
 import { conPuntos } from '../../../comun/textos.ts';
-import type { DatosWeb, FilaPedido, LineaPedido } from '../../../comun/tipos/pedido.ts';
+import type { DatosWeb, FilaPedido, LineaPedido, PedidoListado } from '../../../comun/tipos/pedido.ts';
 import { diaYMes, fechaHoy, fechaIso, fechaServidor, horaDeServidor } from '../../utils/fechas.ts';
 
 const [, ...CONCEPTOS_COSTE_EXTRA] = PRODUCTOS_DE_SISTEMA;
@@ -35,6 +36,14 @@ export function horaPedido(texto: string, hoy = fechaHoy()): string {
   if (Number.isNaN(fecha.getTime())) return '';
   return `${fechaIso(fecha) === hoy ? '' : `${diaYMes(fecha)} `}${horaDeServidor(texto)}`;
 }
+
+export const COCINA_CON_COMANDA = 'La cocina ya tiene su comanda: avísala.';
+
+/** Somebody is cooking from its ticket, and goes on with it until told. */
+export const estaEnCocina = ({ estado, impresiones_cocina }: PedidoListado): boolean =>
+  estado !== 'en_reparto' &&
+  estado !== 'entregado' &&
+  impresiones_cocina.some(({ cocina }) => tieneComanda({ impresiones_cocina }, cocina));
 
 /** Empty unless it is a web order that the house has accepted. */
 export const textoAceptado = (web: DatosWeb | null): string =>

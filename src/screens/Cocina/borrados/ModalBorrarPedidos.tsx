@@ -5,6 +5,7 @@ import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
+import { COCINA_CON_COMANDA } from '../textosPedido.ts';
 import estilos from './borrados.module.css';
 
 export interface PeticionDeBorrado {
@@ -12,6 +13,8 @@ export interface PeticionDeBorrado {
   ids: number[];
   /** Where they are on show: "la columna «Finalizado» de Local". */
   donde: string;
+  /** How many of them a kitchen has on paper and is still at work on. */
+  enCocina: number;
 }
 
 interface PropsDeBorrar extends PeticionDeBorrado {
@@ -19,7 +22,7 @@ interface PropsDeBorrar extends PeticionDeBorrado {
   onHecho(borrado: BorradoDePedidos): void;
 }
 
-export function ModalBorrarPedidos({ ids, donde, onClose, onHecho }: PropsDeBorrar) {
+export function ModalBorrarPedidos({ ids, donde, enCocina, onClose, onHecho }: PropsDeBorrar) {
   const [palabra, ponerPalabra] = useState('');
   const { ocupado, error, ejecutar } = usarAccion();
   const uno = ids.length === 1;
@@ -40,6 +43,11 @@ export function ModalBorrarPedidos({ ids, donde, onClose, onHecho }: PropsDeBorr
         {donde}.
       </b>
       <ul className={estilos.consecuencias}>
+        {enCocina > 0 && (
+          <li>
+            <b>{uno ? COCINA_CON_COMANDA : `La cocina ya tiene la comanda de ${enCocina}: avísala.`}</b>
+          </li>
+        )}
         <li>Los demás pedidos no se tocan.</li>
         <li>Desaparecerán del tablero, del Historial, de Caja y de los Informes.</li>
         <li>Se pueden recuperar en «Borrados».</li>

@@ -14,6 +14,7 @@ import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import {
   type AccionDePedido,
   avisarACocina,
+  cierreDe,
   cobrosDe,
   facturasDe,
   gestionesDe,
@@ -37,7 +38,9 @@ import { TotalesDePedido } from './TotalesDePedido.tsx';
 import { usarAvisadorDePedido } from './usarAvisadorDePedido.ts';
 import { usarCambios } from './usarCambios.ts';
 
-interface PropsDeModal extends PropsDeReparto, Pick<Medios, 'onCambiado' | 'onClose' | 'onAbrirCaja'> {
+interface PropsDeModal
+  extends PropsDeReparto,
+    Pick<Medios, 'onCambiado' | 'onClose' | 'onAbrirCaja' | 'todoListo'> {
   pedido: PedidoListado;
   /** The other states that the opener lets the order be tapped to. */
   pasos?: readonly AccionDePedido[];
@@ -53,6 +56,7 @@ export function ModalPedido({
   onCambiado,
   onClose,
   onAbrirCaja,
+  todoListo,
   ...reparto
 }: PropsDeModal) {
   const [subdialogo, abrir] = useState<Subdialogo | null>(null);
@@ -67,7 +71,10 @@ export function ModalPedido({
   const { ocupado, ejecutar } = cambios;
   const deAvisador = usarAvisadorDePedido(pedido);
   const { avisadores, conAvisador, pregunta } = deAvisador;
-  const medios: Medios = { onCambiado, onClose, onAbrirCaja, abrir, avisar: ponerResultado, conAvisador };
+  const medios: Medios = {
+    ...{ onCambiado, onClose, onAbrirCaja, todoListo, abrir, conAvisador },
+    avisar: ponerResultado,
+  };
   const bloque = { pedido, cambios };
   const botones = { ejecutar, disabled: ocupado };
   const impedimento = usarImpedimento('POST', `/api/pedidos/${pedido.id}/items`);
@@ -102,6 +109,7 @@ export function ModalPedido({
       pie={
         <div className={estilos.pie}>
           <BotonesDeAcciones tecla acciones={gestionesDe(pedido, medios)} {...botones} />
+          <BotonesDeAcciones tecla acciones={cierreDe(pedido, medios)} {...botones} />
           {/* A field keeps the focus until the click: without it the keyboard would go, and the button move away. */}
           <Boton
             tecla

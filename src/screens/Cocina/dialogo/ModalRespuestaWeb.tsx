@@ -9,6 +9,7 @@ import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import type { RespuestaWeb } from '../accionesDePedido.ts';
+import { COCINA_CON_COMANDA, estaEnCocina } from '../textosPedido.ts';
 
 interface PropsDeRespuesta {
   pedido: PedidoListado;
@@ -44,6 +45,7 @@ export function ModalRespuestaWeb({ pedido, modo, onCambiado, onClose }: PropsDe
       alCerrar={onClose}
     >
       {error && <Banda tipo="mal">{error}</Banda>}
+      {!acepta && estaEnCocina(pedido) && <Banda tipo="ojo">{COCINA_CON_COMANDA}</Banda>}
       {acepta ? (
         <Campo
           rotulo={`Minutos que verá el cliente (${MINUTOS_WEB.min}–${MINUTOS_WEB.max})`}

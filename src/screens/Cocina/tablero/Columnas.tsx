@@ -39,7 +39,7 @@ export function Columnas({ pedidos, anteriores, onVerMas, ...comunes }: PropsDeC
     ponerArrastrado(undefined);
     const columna = pestana.columnas.find(({ estado }) => estado === over?.id);
     if (!arrastrado || !columna || columna.estado === columnaDeEstado(arrastrado.estado, pestana)) return;
-    void manos.ejecutar(() => manos.mover(arrastrado, columna));
+    void manos.ejecutar(() => manos.mover(arrastrado, columna, pestana));
   }
 
   return (

@@ -1,12 +1,13 @@
 import { pluralizar } from '../../../../comun/textos.ts';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { esperaEnKiosko } from '../../../utils/pedido/mesas.ts';
-import { pasosDe, type RespuestaWeb } from '../accionesDePedido.ts';
+import type { RespuestaWeb } from '../accionesDePedido.ts';
 import { ModalBorrarPedidos, type PeticionDeBorrado } from '../borrados/ModalBorrarPedidos.tsx';
 import { ModalPedidosBorrados } from '../borrados/ModalPedidosBorrados.tsx';
 import { ModalPedido } from '../dialogo/ModalPedido.tsx';
 import { ModalRespuestaWeb } from '../dialogo/ModalRespuestaWeb.tsx';
 import { ElegirRepartidor } from './ElegirRepartidor.tsx';
+import { estaTodoListo, pasosDe } from './pasosDePedido.ts';
 import type { Pestana } from './pestanas.ts';
 import type { TableroVivo } from './usarTablero.ts';
 
@@ -40,6 +41,7 @@ export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido 
           pedido={abierto}
           repartidores={repartidores}
           pasos={pasos ? [...pasos.atras, ...pasos.adelante] : []}
+          todoListo={() => estaTodoListo(abierto, pestana)}
           onAsignar={acciones.asignar}
           onCambiado={tablero.fundir}
           onAbrirCaja={acciones.abrirCaja}

@@ -1,6 +1,7 @@
 // The board's tabs and columns: which orders each one holds.
 import type { Cocina } from '../../../../comun/tipos/cocina.ts';
 import type { EstadoPedido, PedidoListado } from '../../../../comun/tipos/pedido.ts';
+import { ESTADOS_PRE_SALIDA } from '../../../../comun/tipos/reparto.ts';
 import { fechaIso, fechaServidor } from '../../../utils/fechas.ts';
 
 export interface Columna {
@@ -18,13 +19,15 @@ export interface Pestana {
   columnas: readonly Columna[];
   /** Set on the tab of a kitchen. */
   cocina?: number;
+  /** The other kitchens that see their work on the screen alone. */
+  otrasSinImpresora?: readonly CocinaDeTablero[];
 }
 
-type CocinaDeTablero = Pick<Cocina, 'id' | 'nombre'>;
+type CocinaDeTablero = Pick<Cocina, 'id' | 'nombre' | 'impresora'>;
 
 export const COCINAS_POR_DEFECTO: readonly CocinaDeTablero[] = [
-  { id: 1, nombre: 'Cocina 1' },
-  { id: 2, nombre: 'Cocina 2' },
+  { id: 1, nombre: 'Cocina 1', impresora: '' },
+  { id: 2, nombre: 'Cocina 2', impresora: '' },
 ];
 
 const columna = (estado: Columna['estado'], titulo: string, peso: number): Columna => ({
@@ -96,6 +99,7 @@ export const pestanasDe = (cocinas: readonly CocinaDeTablero[]): Pestana[] => [
       id: `cocina${id}`,
       titulo: nombre,
       cocina: id,
+      otrasSinImpresora: cocinas.filter((otra) => otra.id !== id && !otra.impresora),
       coincide: (pedido) => !pedido.cocina_retenida && pedido.cocinas.includes(id),
       columnas: [pendiente(2), columna('listo', 'Listo', 1.3), FINALIZADO],
     }),
@@ -110,6 +114,25 @@ export function columnaDeEstado(estado: EstadoPedido, { id, cocina }: Pestana): 
   if (estado === 'en_reparto') return cocina ? 'listo' : estado;
   return estado === 'listo' && (cocina || id === 'recogida') ? estado : 'pendiente';
 }
+
+/** An order on the street is its driver's: no kitchen ends it. */
+export const puedePasar = (
+  { tipo, estado }: Pick<PedidoListado, 'tipo' | 'estado'>,
+  destino: Columna['estado'],
+  { cocina }: Pestana,
+): boolean => {
+  if (destino === 'en_reparto') return tipo === 'delivery' && ESTADOS_PRE_SALIDA.includes(estado);
+  return estado !== 'cancelado' && !(cocina && estado === 'en_reparto' && destino === 'entregado');
+};
+
+/** The state is the whole order's: before a kitchen moves it on, these may still be at work on it. */
+export const otrasCocinasEn = (
+  { estado, items }: PedidoListado,
+  pestana: Pestana,
+): readonly CocinaDeTablero[] =>
+  columnaDeEstado(estado, pestana) === 'pendiente'
+    ? (pestana.otrasSinImpresora ?? []).filter(({ id }) => items.some(({ cocina }) => cocina === id))
+    : [];
 
 /** `hoy` is the local day, "YYYY-MM-DD". */
 export const esDeHoy = ({ created_at }: PedidoListado, hoy: string): boolean =>

@@ -11,7 +11,8 @@ import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import type { Ejecutar } from '../../../utils/usarAccion.ts';
 import { usarFijas } from '../../../utils/usarFijas.ts';
 import { crearTablero } from './almacenTablero.ts';
-import type { Columna } from './pestanas.ts';
+import { estaTodoListo } from './pasosDePedido.ts';
+import { type Columna, type Pestana, puedePasar } from './pestanas.ts';
 import { pitidoPedidoNuevo } from './pitido.ts';
 import { dejarEnReserva, tomarDeReserva } from './ReservaDeTablero.ts';
 import { usarEventosDePedidos } from './usarEventosDePedidos.ts';
@@ -70,9 +71,14 @@ export function usarTablero() {
     dejarSinRepartidor: () => ponerSinRepartidor(null),
     quitarError: () => ponerError(''),
     /** «En reparto» is never sent as a state: an order gets there with its driver. */
-    async mover(pedido: PedidoListado, { estado }: Columna) {
-      if (estado === 'en_reparto') await sacarAReparto(pedido);
-      else tablero.fundir(await clienteApi.actualizarEstadoPedido(pedido.id, estado));
+    async mover(pedido: PedidoListado, { estado }: Columna, pestana: Pestana) {
+      if (estado === 'en_reparto') return sacarAReparto(pedido);
+      const ahora = tablero.alDia(pedido);
+      if (!puedePasar(ahora, estado, pestana)) {
+        throw new Error('El pedido está en la calle: se finaliza desde «Domicilio».');
+      }
+      if (await estaTodoListo(ahora, pestana))
+        tablero.fundir(await clienteApi.actualizarEstadoPedido(pedido.id, estado));
     },
     asignar: (id: number, repartidor: number | null) =>
       conRecarga(clienteApi.asignarRepartidor(id, repartidor)),

@@ -11,15 +11,9 @@ import { clases } from '../../../utils/clases.ts';
 import { haceTexto } from '../../../utils/fechas.ts';
 import type { Ejecutar } from '../../../utils/usarAccion.ts';
 import { usarSegunLaHora } from '../../../utils/usarSegunLaHora.ts';
-import {
-  faltaComanda,
-  type Mover,
-  pasosDe,
-  type RespuestaWeb,
-  reintentosDe,
-  respuestasWebDe,
-} from '../accionesDePedido.ts';
+import { faltaComanda, type RespuestaWeb, reintentosDe, respuestasWebDe } from '../accionesDePedido.ts';
 import { BotonesDeAcciones } from '../BotonesDeAcciones.tsx';
+import { type Mover, pasosDe } from '../tablero/pasosDePedido.ts';
 import type { Pestana } from '../tablero/pestanas.ts';
 import {
   esCosteExtra,
@@ -49,10 +43,10 @@ interface PropsDeTarjeta {
 
 /** One order at a glance; drawn again only when the order changes, or turns late. */
 export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) => {
-  const { cliente, alergias, direccion } = pedido;
+  const { cliente, alergias, direccion, web } = pedido;
   const marca = usarSegunLaHora(() => marcaDe(pedido));
   const lineas = pedido.items.filter((linea) => !esCosteExtra(linea));
-  const [aceptado, quien] = [textoAceptado(pedido.web), conPuntos(cliente?.nombre, cliente?.telefono)];
+  const [aceptado, quien] = [textoAceptado(web), conPuntos(cliente?.nombre, cliente?.telefono)];
   const respuestas = respuestasWebDe(pedido, (modo) => manos.onResponder(pedido, modo));
 
   function alTeclear(evento: KeyboardEvent) {
