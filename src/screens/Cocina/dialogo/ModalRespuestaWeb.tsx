@@ -45,7 +45,9 @@ export function ModalRespuestaWeb({ pedido, modo, onCambiado, onClose }: PropsDe
       alCerrar={onClose}
     >
       {error && <Banda tipo="mal">{error}</Banda>}
-      {!acepta && estaEnCocina(pedido) && <Banda tipo="ojo">{COCINA_CON_COMANDA}</Banda>}
+      {acepta
+        ? pedido.web?.observaciones && <Banda tipo="ojo">El cliente dice: «{pedido.web.observaciones}»</Banda>
+        : estaEnCocina(pedido) && <Banda tipo="ojo">{COCINA_CON_COMANDA}</Banda>}
       {acepta ? (
         <Campo
           rotulo={`Minutos que verá el cliente (${MINUTOS_WEB.min}–${MINUTOS_WEB.max})`}

@@ -1,5 +1,5 @@
 import { useDraggable } from '@dnd-kit/core';
-import { AlarmClock, Check, Clock, MapPin, Pencil, TriangleAlert } from 'lucide-react';
+import { AlarmClock, Check, Clock, MapPin, MessageSquareText, Pencil, TriangleAlert } from 'lucide-react';
 import { type KeyboardEvent, memo } from 'react';
 import { nombresAlergenos } from '../../../../comun/alergenos.ts';
 import { formatoEuros } from '../../../../comun/dinero.ts';
@@ -91,6 +91,12 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
         <p className={estilos.alergia} title="El cliente ha declarado alergias">
           <TriangleAlert aria-hidden />
           ALERGIA: {nombresAlergenos(alergias).join(', ')}
+        </p>
+      )}
+      {web?.observaciones && (
+        <p className={estilos.alergia} title="Lo que ha escrito el cliente">
+          <MessageSquareText aria-hidden />
+          {web.observaciones}
         </p>
       )}
       {direccion && (
