@@ -154,22 +154,6 @@ test('what is tried again because its answer was lost is done once, and the next
   expect((await cobros()).map(([, importe]) => importe)).toEqual([884, 883]);
 });
 
-test('a paid order can only shrink, and says why', async () => {
-  await boton(linea('Cola'), 'Quitar esta línea').click();
-  await tocar(/^Abrir caja/);
-  await dialogo().getByText('Ya está pagado: no se puede añadir ni rescatar nada.').waitFor();
-  const cerrados = [
-    boton(linea('Hamburguesa'), 'Añadir uno'),
-    boton(dialogo(), 'Rescatar'),
-    boton(dialogo(), 'Añadir producto'),
-  ];
-  expect(await Promise.all(cerrados.map((uno) => uno.isDisabled()))).toEqual([true, true, true]);
-  await boton(linea('Hamburguesa'), 'Quitar uno').click();
-  await dialogo().getByText('8,50 €', { exact: true }).first().waitFor();
-  await dialogo().getByText('Devuelve 8,50 € al cliente').waitFor();
-  await expect.poll(async () => (await guardado()).total).toBe(850);
-});
-
 test('every unit of a treat takes its PIN, on the sale and once it is sent', async () => {
   const ana = local.persona('Ana');
   await ana.lograr('POST', '/api/supervisores/supervisor', { pin: '9999' });
@@ -203,6 +187,41 @@ test('every unit of a treat takes its PIN, on the sale and once it is sent', asy
   await boton(linea('Agua'), 'Añadir uno').click();
   await ponerPin();
   await expect.poll(regalo).toEqual([[3, 'invitacion']]);
+});
+
+test('what is typed and not added goes along with the larger button, or is said to be wrong', async () => {
+  const concepto = pagina.getByPlaceholder('Coste extra (concepto)');
+  const importe = pagina.getByPlaceholder('€', { exact: true });
+  await concepto.fill('Vela');
+  await tocar('Listo');
+  await dialogo().getByText('El coste extra necesita un concepto y un importe').waitFor();
+  await importe.fill('2,5');
+  await tocar('Listo');
+  await dialogo().waitFor({ state: 'detached' });
+  expect((await guardado()).total).toBe(2200 + 250);
+
+  await boton(pagina, 'Pedido 1').click();
+  await concepto.fill('Tarta');
+  await importe.fill('6');
+  await tocar(/^Abrir caja/);
+  await dialogo().getByText('Pagado', { exact: true }).waitFor();
+  expect(await guardado()).toMatchObject({ total: 2450 + 600, estado_pago: 'pagado' });
+});
+
+test('the dialog says what the kitchen still has after a line was lowered, until that is printed again', async () => {
+  const aviso = dialogo().getByText(
+    'La cocina sigue teniendo en su comanda 2 × Hamburguesa (queda 1): avísala.',
+  );
+  await boton(linea('Cola'), 'Quitar uno').click();
+  await boton(linea('Hamburguesa'), 'Quitar uno').click();
+  await aviso.waitFor();
+  expect(await dialogo().getByText('La cocina sigue').count()).toBe(1);
+  // What is added now comes on top of that.
+  await boton(linea('Hamburguesa'), 'Añadir uno').click();
+  await dialogo().getByText('19,50 €').first().waitFor();
+  expect(await aviso.count()).toBe(1);
+  await tocar('Imprimir en cocinas');
+  await aviso.waitFor({ state: 'detached' });
 });
 
 test('whoever deletes an order that is being cooked is told that the kitchen has its ticket', async () => {

@@ -69,6 +69,7 @@ test('a delivery goes out with its driver, who is asked for when it has none', a
   await tarjeta(pagina, 'Pendiente', 2).click();
   await boton(pagina, 'Repartidor').click();
   await pagina.getByRole('option', { name: 'Paco' }).click();
+  await pagina.getByLabel('El cliente paga con').fill('50');
   await boton(pagina, 'Listo').click();
   await boton(tarjeta(pagina, 'Pendiente', 2), 'Pasar a En reparto').click();
   await pagina.clock.resume();
@@ -76,6 +77,7 @@ test('a delivery goes out with its driver, who is asked for when it has none', a
   expect(await ana.pedido(2)).toMatchObject({
     estado: 'en_reparto',
     repartidor_id: paco.id,
+    paga_con: 5000,
   });
 
   // The kitchen is done with it: only its driver ends it.

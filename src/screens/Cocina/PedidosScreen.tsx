@@ -14,6 +14,7 @@ import { esperaEnKiosko } from '../../utils/pedido/mesas.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
 import { usarSegunLaHora } from '../../utils/usarSegunLaHora.ts';
+import type { PropsDePantalla } from '../pantallas.ts';
 import { PestanaRepartidores } from '../Repartidores/PestanaRepartidores.tsx';
 import { RepartosTab } from '../Repartidores/RepartosTab.tsx';
 import type { RespuestaWeb } from './accionesDePedido.ts';
@@ -46,7 +47,7 @@ const VISTAS = [
 ];
 
 /** Every open order, live: in tabs by place, channel and kitchen, and in columns by state. */
-export function PedidosScreen() {
+export function PedidosScreen({ onIrANuevoPedido }: Pick<PropsDePantalla, 'onIrANuevoPedido'>) {
   const vivo = usarTablero();
   const { acciones } = vivo;
   const [{ pedidos, anteriores, repartidores, fondoDiario, avisoMinutos, cargado, error }, alTocar] =
@@ -163,7 +164,7 @@ export function PedidosScreen() {
         )}
       </div>
       <DialogosDeTablero
-        {...{ vivo, dialogo }}
+        {...{ vivo, dialogo, onIrANuevoPedido }}
         pestana={activa}
         onCerrar={() => abrir(null)}
         onBarrido={(texto) => {

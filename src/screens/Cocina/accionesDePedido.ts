@@ -178,9 +178,8 @@ export function respuestasWebDe(
 }
 
 export function cobrosDe(pedido: PedidoListado, medios: Medios): AccionDePedido[] {
-  const { id, tipo, total, cobrado, pendiente, cobros } = pedido;
+  const { id, total, cobrado, pendiente, cobros } = pedido;
   const pagado = pedido.estado_pago === 'pagado';
-  const divisible = tipo === 'mesa' && total > 0;
   const dividir = () => medios.abrir('dividir');
   return ofrecidas(
     !pagado && {
@@ -194,14 +193,14 @@ export function cobrosDe(pedido: PedidoListado, medios: Medios): AccionDePedido[
       llamada: ['POST', `/api/pedidos/${id}/marcar-pagado`],
       hacer: () => medios.conAvisador(() => medios.onAbrirCaja(id)),
     },
-    divisible &&
+    total > 0 &&
       !pagado && {
         rotulo: 'Dividir cuenta',
         icono: Coins,
         llamada: ['POST', `/api/pedidos/${id}/cobros`],
         hacer: () => medios.conAvisador(dividir),
       },
-    divisible && pagado && cobros.length > 0 && { rotulo: 'Ver cobros', icono: Coins, hacer: dividir },
+    pagado && cobros.length > 0 && { rotulo: 'Ver cobros', icono: Coins, hacer: dividir },
   );
 }
 

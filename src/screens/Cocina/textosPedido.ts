@@ -17,6 +17,9 @@ type Numerado = Pick<FilaPedido, 'id' | 'numero_dia'>;
 /** A dish dictated by phone: its note is all that names it. */
 export const esDictada = (linea: Linea): boolean => linea.producto_nombre === PRODUCTO_TELEFONO;
 
+export const nombreDeLinea = (linea: LineaPedido): string =>
+  esDictada(linea) ? (linea.notas ?? '') : linea.producto_nombre;
+
 export const esCosteExtra = (linea: Linea): boolean =>
   CONCEPTOS_COSTE_EXTRA.some((concepto) => concepto === linea.producto_nombre);
 

@@ -1,5 +1,5 @@
 import { Cake, Clock, MapPin } from 'lucide-react';
-import { type FormEvent, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { nombresAlergenos } from '../../../../comun/alergenos.ts';
 import { formatoEuros } from '../../../../comun/dinero.ts';
 import { conPuntos } from '../../../../comun/textos.ts';
@@ -14,7 +14,7 @@ import { usarSegunLaHora } from '../../../utils/usarSegunLaHora.ts';
 import { ICONOS_ORIGEN } from '../tarjeta/senasPedido.ts';
 import { textoAceptado, textoAvisoMenu } from '../textosPedido.ts';
 import estilos from './DatosDePedido.module.css';
-import type { PropsDeBloque } from './usarCambios.ts';
+import { type PropsDeBloque, usarEscrito } from './usarCambios.ts';
 import { usarPresenciaEdicion } from './usarPresenciaEdicion.ts';
 
 /** What is known of the order beside its lines, and what must be looked at before touching it. */
@@ -92,8 +92,7 @@ function PagaCon({ pedido, cambios }: PropsDeBloque) {
   const [guardando, ponerGuardando] = useState(false);
   const impedido = usarImpedimento('PUT', `/api/pedidos/${pedido.id}/paga-con`);
 
-  async function guardar(evento: FormEvent) {
-    evento.preventDefault();
+  async function guardar(): Promise<boolean> {
     ponerGuardando(true);
     const hecho = await cambios.cambiar(() =>
       clienteApi.actualizarPagaConPedido(pedido.id, texto.trim() || null),
@@ -101,10 +100,20 @@ function PagaCon({ pedido, cambios }: PropsDeBloque) {
     // Still here after a success: it was the stored amount, written another way.
     if (hecho) ponerTexto(guardado);
     ponerGuardando(false);
+    return hecho;
   }
 
+  const escrito = texto.trim() === guardado ? '' : `paga con ${texto}`;
+  const enviar = usarEscrito(cambios, escrito, { enviar: guardar, sobraAlCobrar: true });
+
   return (
-    <form className={estilos.pagaCon} onSubmit={guardar}>
+    <form
+      className={estilos.pagaCon}
+      onSubmit={(evento) => {
+        evento.preventDefault();
+        void enviar();
+      }}
+    >
       El cliente paga con
       <EntradaNumero
         aria-label="El cliente paga con"
@@ -119,7 +128,7 @@ function PagaCon({ pedido, cambios }: PropsDeBloque) {
         ocupado="Guardando…"
         trabajando={guardando}
         impedido={impedido}
-        disabled={texto.trim() === guardado}
+        disabled={!escrito}
       >
         Guardar
       </Boton>

@@ -1,5 +1,5 @@
-import { Plus } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import { Plus, ReceiptText } from 'lucide-react';
+import { useState } from 'react';
 import { centimosDeTexto } from '../../../../comun/dinero.ts';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { Boton } from '../../../components/Boton.tsx';
@@ -8,42 +8,59 @@ import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import estilos from './FilaDeAnadir.module.css';
 import { ModalAnadirProductos } from './ModalAnadirProductos.tsx';
-import type { PropsDeBloque } from './usarCambios.ts';
+import { type PropsDeBloque, usarEscrito } from './usarCambios.ts';
+
+interface PropsDeFila extends PropsDeBloque {
+  onCambiado(pedido: PedidoListado): void;
+  /** Starts another order for the table of a paid one. */
+  onOtroPedido(): unknown;
+}
 
 /** One more product, or a charge that is not on the menu. */
-export function FilaDeAnadir({
-  pedido,
-  cambios,
-  onCambiado,
-}: PropsDeBloque & { onCambiado(pedido: PedidoListado): void }) {
+export function FilaDeAnadir({ pedido, cambios, onCambiado, onOtroPedido }: PropsDeFila) {
   const [conCarta, abrirCarta] = useState(false);
   const [texto, ponerTexto] = useState('');
   const [euros, ponerEuros] = useState('');
 
-  async function anadirExtra(evento: FormEvent) {
-    evento.preventDefault();
-    if (cambios.ocupado) return;
+  async function anadirExtra(): Promise<boolean> {
     const [concepto, importe] = [texto.trim(), centimosDeTexto(euros, { min: 1 })];
     if (!concepto || importe === null) {
       cambios.ponerError('El coste extra necesita un concepto y un importe mayor que cero');
-    } else if (await cambios.cambiar(() => clienteApi.agregarCosteExtra(pedido.id, { concepto, importe }))) {
-      ponerTexto('');
-      ponerEuros('');
+      return false;
     }
+    if (!(await cambios.cambiar(() => clienteApi.agregarCosteExtra(pedido.id, { concepto, importe }))))
+      return false;
+    ponerTexto('');
+    ponerEuros('');
+    return true;
   }
 
   const pagado = pedido.estado_pago === 'pagado';
+  const escrito = pagado || !(texto.trim() || euros.trim()) ? '' : `${texto} ${euros}`;
+  const enviar = usarEscrito(cambios, escrito, { enviar: anadirExtra });
   return (
     <div className={estilos.fila}>
       <Boton icono={Plus} disabled={pagado} onClick={() => abrirCarta(true)}>
         Añadir producto
       </Boton>
       {pagado ? (
-        <p className={estilos.cobrado}>
-          Ya está pagado: no se puede añadir ni rescatar nada. Para cobrar algo más, haz otro pedido.
-        </p>
+        <>
+          <p className={estilos.cobrado}>
+            Ya está pagado: no se puede añadir ni rescatar nada. Para cobrar algo más, haz otro pedido.
+          </p>
+          {pedido.mesa_numero && (
+            <Boton icono={ReceiptText} onClick={onOtroPedido}>
+              Otro pedido para esta mesa
+            </Boton>
+          )}
+        </>
       ) : (
-        <form onSubmit={anadirExtra}>
+        <form
+          onSubmit={(evento) => {
+            evento.preventDefault();
+            if (!cambios.ocupado) void enviar();
+          }}
+        >
           <Entrada
             value={texto}
             maxLength={80}

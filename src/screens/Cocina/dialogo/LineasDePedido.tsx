@@ -10,7 +10,8 @@ import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
 import { Vacio } from '../../../components/Vacio.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
-import { esDictada, notasEntreParentesis } from '../textosPedido.ts';
+import { esDictada, nombreDeLinea, notasEntreParentesis } from '../textosPedido.ts';
+import { preguntarSiQuitar } from './devolucion.ts';
 import estilos from './LineasDePedido.module.css';
 import { NotaDeLinea } from './NotaDeLinea.tsx';
 import type { PropsDeBloque } from './usarCambios.ts';
@@ -72,8 +73,12 @@ function Linea({ pedido, cambios, linea, pagado, facturadoFuera, sinQuitar, sinI
   const dictada = esDictada(linea);
   // More of a gift is one more gift.
   const sinSumar = pagado || Boolean(linea.invitacion_tipo && sinInvitar);
-  const sumar = (unidades: number) => () =>
+  const sumar = (unidades: number) =>
     cambiar(() => clienteApi.sumarUnidades(pedido.id, id, cantidad, unidades));
+  /** What was paid in parts is refused, and the server says what to do first. */
+  const sePuedeQuitar = async (unidades: number) =>
+    !pagado || pedido.cobros.length > 0 || (await preguntarSiQuitar(pedido, linea, unidades));
+  const quitarUna = async () => (await sePuedeQuitar(1)) && sumar(-1);
   const nombre = (
     <>
       {!dictada && <b>{linea.producto_nombre}</b>} <Precio linea={linea} />
@@ -81,17 +86,17 @@ function Linea({ pedido, cambios, linea, pagado, facturadoFuera, sinQuitar, sinI
     </>
   );
   return (
-    <li className={estilos.linea} aria-label={dictada ? (linea.notas ?? '') : linea.producto_nombre}>
+    <li className={estilos.linea} aria-label={nombreDeLinea(linea)}>
       <div className={estilos.cuenta}>
         <Boton
           icono={Minus}
           delicado
           aria-label="Quitar uno"
           disabled={ocupado || facturadoFuera || (!varias && Boolean(sinQuitar))}
-          onClick={sumar(-1)}
+          onClick={quitarUna}
         />
         <b>{cantidad}</b>
-        <Boton icono={Plus} aria-label="Añadir uno" disabled={ocupado || sinSumar} onClick={sumar(1)} />
+        <Boton icono={Plus} aria-label="Añadir uno" disabled={ocupado || sinSumar} onClick={() => sumar(1)} />
       </div>
       {varias ? (
         <button
@@ -122,7 +127,9 @@ function Linea({ pedido, cambios, linea, pagado, facturadoFuera, sinQuitar, sinI
         delicado
         aria-label="Quitar esta línea"
         disabled={ocupado || facturadoFuera || Boolean(sinQuitar)}
-        onClick={() => cambiar(() => clienteApi.eliminarItemPedido(pedido.id, id))}
+        onClick={async () =>
+          (await sePuedeQuitar(cantidad)) && cambiar(() => clienteApi.eliminarItemPedido(pedido.id, id))
+        }
       />
       {varias &&
         desplegada &&
@@ -139,7 +146,7 @@ function Linea({ pedido, cambios, linea, pagado, facturadoFuera, sinQuitar, sinI
               delicado
               aria-label="Quitar esta unidad"
               disabled={ocupado || facturadoFuera}
-              onClick={sumar(-1)}
+              onClick={quitarUna}
             />
           </div>
         ))}

@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react';
-import { formatoEuros } from '../../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
@@ -11,6 +10,7 @@ import { avisar } from '../../../utils/avisos.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
+import type { Ejecutar } from '../../../utils/usarAccion.ts';
 import {
   type AccionDePedido,
   avisarACocina,
@@ -37,6 +37,7 @@ import { ModalRespuestaWeb } from './ModalRespuestaWeb.tsx';
 import { TotalesDePedido } from './TotalesDePedido.tsx';
 import { usarAvisadorDePedido } from './usarAvisadorDePedido.ts';
 import { usarCambios } from './usarCambios.ts';
+import { usarRecados } from './usarRecados.ts';
 
 interface PropsDeModal
   extends PropsDeReparto,
@@ -44,6 +45,7 @@ interface PropsDeModal
   pedido: PedidoListado;
   /** The other states that the opener lets the order be tapped to. */
   pasos?: readonly AccionDePedido[];
+  onIrANuevoPedido(mesa: string): void;
 }
 
 /**
@@ -57,39 +59,48 @@ export function ModalPedido({
   onClose,
   onAbrirCaja,
   todoListo,
+  onIrANuevoPedido,
   ...reparto
 }: PropsDeModal) {
   const [subdialogo, abrir] = useState<Subdialogo | null>(null);
   const [resultado, ponerResultado] = useState<Resultado | null>(null);
-  const pagado = pedido.estado_pago === 'pagado';
-  /** Taken off a paid order since the dialog opened. Only a till that is still open expects that much less. */
-  const [devolucion, ponerDevolucion] = useState(0);
+  const { recados, apuntar, olvidarComandas } = usarRecados(pedido);
   const cambios = usarCambios((cambiado) => {
-    ponerDevolucion((antes) => (pagado ? antes + pedido.total - cambiado.total : 0));
+    apuntar(cambiado);
     onCambiado(cambiado);
   });
-  const { ocupado, ejecutar } = cambios;
+  const { ocupado, ejecutar, guardarEscritos } = cambios;
   const deAvisador = usarAvisadorDePedido(pedido);
   const { avisadores, conAvisador, pregunta } = deAvisador;
   const medios: Medios = {
     ...{ onCambiado, onClose, onAbrirCaja, todoListo, abrir, conAvisador },
-    avisar: ponerResultado,
+    avisar(nuevo) {
+      if (nuevo?.ok) olvidarComandas();
+      ponerResultado(nuevo);
+    },
   };
   const bloque = { pedido, cambios };
   const botones = { ejecutar, disabled: ocupado };
+  /** For what charges the order or sends it on: what is typed in it goes along. */
+  const trasGuardar =
+    (para?: 'cobrar'): Ejecutar =>
+    async (trabajo) =>
+      (await guardarEscritos(para)) && ejecutar(trabajo);
   const impedimento = usarImpedimento('POST', `/api/pedidos/${pedido.id}/items`);
   const cerrando = useRef(false);
 
   /** The kitchens print what has changed, a note still being typed included; if that fails to save, it stays open. */
-  async function cerrar() {
-    if (cerrando.current) return;
+  async function cerrar(): Promise<boolean> {
+    if (cerrando.current) return false;
     cerrando.current = true;
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    if (await cambios.terminar()) {
+    const guardado = (await cambios.terminar()) && (await guardarEscritos());
+    if (guardado) {
       await ejecutar(() => avisarACocina(pedido));
       onClose(false);
     }
     cerrando.current = false;
+    return guardado;
   }
 
   usarEvento('pedido:eliminado', ({ pedido_id }) => {
@@ -109,7 +120,12 @@ export function ModalPedido({
       pie={
         <div className={estilos.pie}>
           <BotonesDeAcciones tecla acciones={gestionesDe(pedido, medios)} {...botones} />
-          <BotonesDeAcciones tecla acciones={cierreDe(pedido, medios)} {...botones} />
+          <BotonesDeAcciones
+            tecla
+            acciones={cierreDe(pedido, medios)}
+            {...botones}
+            ejecutar={trasGuardar()}
+          />
           {/* A field keeps the focus until the click: without it the keyboard would go, and the button move away. */}
           <Boton
             tecla
@@ -139,20 +155,29 @@ export function ModalPedido({
             </fieldset>
           </div>
           {/* Above the lines it would push the one that the next touch is meant for. */}
-          {pagado && devolucion > 0 && (
-            <Banda tipo="ojo">
-              Devuelve {formatoEuros(devolucion)} al cliente. La caja ya lo tiene en cuenta.
+          {recados.map((recado) => (
+            <Banda key={recado} tipo="ojo">
+              {recado}
             </Banda>
-          )}
+          ))}
           {impedimento ? (
             <p>{impedimento} para cambiar el pedido.</p>
           ) : (
-            <FilaDeAnadir {...bloque} onCambiado={onCambiado} />
+            <FilaDeAnadir
+              {...bloque}
+              onCambiado={onCambiado}
+              onOtroPedido={async () => (await cerrar()) && onIrANuevoPedido(pedido.mesa_numero ?? '')}
+            />
           )}
         </div>
         <div className={estilos.lado}>
           <TotalesDePedido {...bloque} />
-          <BotonesDeAcciones tecla acciones={cobrosDe(pedido, medios)} {...botones} />
+          <BotonesDeAcciones
+            tecla
+            acciones={cobrosDe(pedido, medios)}
+            {...botones}
+            ejecutar={trasGuardar('cobrar')}
+          />
           <BotonesDeAcciones
             acciones={[
               ...respuestasWebDe(pedido, abrir),
@@ -164,7 +189,7 @@ export function ModalPedido({
           {pasos.length > 0 && (
             <div className={estilos.pasos}>
               <h3>Pasar a</h3>
-              <BotonesDeAcciones acciones={pasos} {...botones} />
+              <BotonesDeAcciones acciones={pasos} {...botones} ejecutar={trasGuardar()} />
             </div>
           )}
         </div>

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { mensajeDeError } from '../../../utils/errores.ts';
 import type { Ejecutar } from '../../../utils/usarAccion.ts';
@@ -14,6 +14,16 @@ interface Cambios {
   guardarAlSalir(llamada: () => Promise<PedidoListado>): Promise<boolean>;
   /** Waits for what is on its way; false when the last of it has failed. */
   terminar(): Promise<boolean>;
+  /** What is typed in fields that have a button of their own, and not yet sent. */
+  escritos: Set<Escrito>;
+  /** Sends that; false when some of it is not valid, which is said. */
+  guardarEscritos(para?: 'cobrar'): Promise<boolean>;
+}
+
+interface Escrito {
+  /** Says nothing to whoever charges the order. */
+  sobraAlCobrar?: boolean;
+  enviar(): Promise<boolean>;
 }
 
 /** The dialog's calls, one after another: a note that is saved on leaving its field waits its turn and is never dropped. */
@@ -21,6 +31,7 @@ export function usarCambios(onCambiado: (pedido: PedidoListado) => void): Cambio
   const [enMarcha, ponerEnMarcha] = useState(0);
   const [error, ponerError] = useState('');
   const ultimo = useRef<Promise<boolean> | null>(null);
+  const [escritos] = useState(() => new Set<Escrito>());
 
   const ponerEnCola: Ejecutar = (trabajo) => {
     ponerError('');
@@ -53,7 +64,43 @@ export function usarCambios(onCambiado: (pedido: PedidoListado) => void): Cambio
     cambiar: (llamada) => ejecutar(conPedido(llamada)),
     guardarAlSalir: (llamada) => ponerEnCola(conPedido(llamada)),
     terminar: () => ultimo.current ?? Promise.resolve(true),
+    escritos,
+    async guardarEscritos(para) {
+      for (const { enviar, sobraAlCobrar } of [...escritos]) {
+        if (!(para && sobraAlCobrar) && !(await enviar())) return false;
+      }
+      return true;
+    },
   };
+}
+
+/**
+ * For a field with a button of its own: the dialog's larger buttons take along what is typed there. `texto` is empty
+ * when there is nothing to send. Gives what the field's own button calls: the same text never goes out twice.
+ */
+export function usarEscrito(
+  { escritos }: Cambios,
+  texto: string,
+  { enviar, sobraAlCobrar }: Escrito,
+): () => Promise<boolean> {
+  const enviado = useRef<Promise<boolean> | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text is another thing to send.
+  useEffect(() => {
+    enviado.current = null;
+  }, [texto]);
+  async function enviarUnaVez(): Promise<boolean> {
+    enviado.current ??= enviar();
+    const bien = await enviado.current;
+    if (!bien) enviado.current = null;
+    return bien;
+  }
+  useEffect(() => {
+    if (!texto) return;
+    const escrito: Escrito = { enviar: enviarUnaVez, ...(sobraAlCobrar && { sobraAlCobrar }) };
+    escritos.add(escrito);
+    return () => void escritos.delete(escrito);
+  });
+  return enviarUnaVez;
 }
 
 /** What every block of the dialog is given. */

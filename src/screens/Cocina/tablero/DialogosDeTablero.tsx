@@ -23,10 +23,18 @@ interface PropsDeDialogos {
   onCerrar(): void;
   /** Many orders have been deleted or brought back; `texto` tells of it, where their dialog does not. */
   onBarrido(texto: string): void;
+  onIrANuevoPedido(mesa: string): void;
 }
 
 /** What opens over the board. */
-export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido }: PropsDeDialogos) {
+export function DialogosDeTablero({
+  vivo,
+  pestana,
+  dialogo,
+  onCerrar,
+  onBarrido,
+  ...venta
+}: PropsDeDialogos) {
   const { tablero, acciones, sinRepartidor } = vivo;
   const { abierto, repartidores } = vivo.datos;
   const pasos =
@@ -49,6 +57,7 @@ export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido 
             if (borrado) tablero.quitar(abierto.id);
             tablero.cerrar();
           }}
+          {...venta}
         />
       )}
       {sinRepartidor && (

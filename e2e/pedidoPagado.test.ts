@@ -1,0 +1,87 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { NuevoPedido } from '../comun/tipos/pedido.ts';
+import { abrirPasarela } from '../test/terceros/pasarela.ts';
+import { abrirEnCadaPrueba, carta, local } from './escena.ts';
+import { boton, leido } from './manos.ts';
+import { abrirTablero } from './tablero.ts';
+
+let pagina: Page;
+
+abrirEnCadaPrueba();
+
+const dialogo = () => pagina.getByRole('dialog').last();
+const pregunta = () => pagina.getByRole('alertdialog');
+const tocar = (name: string | RegExp) => boton(dialogo(), name).first().tap();
+const linea = (name: string) => dialogo().getByRole('listitem', { name });
+const guardado = () => local.persona('Ana').pedido(1);
+
+/** Two hamburgers and two colas, 22,00 €. */
+const pedir = (datos: Partial<NuevoPedido>) =>
+  local.persona('Ana').crearPedido({
+    items: [carta.hamburguesa, carta.cola].map(({ id }) => ({ producto_id: id, cantidad: 2 })),
+    ...datos,
+  });
+
+async function abrirPedido(pestana: string) {
+  pagina = await abrirTablero(local, pestana, { viewport: { width: 1024, height: 768 }, hasTouch: true });
+  await boton(pagina, 'Pedido 1').tap();
+}
+
+test('a paid order can only shrink, asks before it does, and its table may have another one', async () => {
+  await pedir({ mesa_numero: 'T2' });
+  await abrirPedido('Local');
+  await boton(linea('Cola'), 'Quitar esta línea').tap();
+  await tocar(/^Abrir caja/);
+  await dialogo().getByText('Ya está pagado: no se puede añadir ni rescatar nada.').waitFor();
+  const cerrados = [
+    boton(linea('Hamburguesa'), 'Añadir uno'),
+    boton(dialogo(), 'Rescatar'),
+    boton(dialogo(), 'Añadir producto'),
+  ];
+  expect(await Promise.all(cerrados.map((uno) => uno.isDisabled()))).toEqual([true, true, true]);
+  await boton(linea('Hamburguesa'), 'Quitar uno').tap();
+  expect(await leido(pregunta())).toContain('Habrá que devolver al cliente 8,50 € de la caja.');
+  await boton(pregunta(), 'Cancelar').tap();
+  expect((await guardado()).total).toBe(1700);
+  await boton(linea('Hamburguesa'), 'Quitar uno').tap();
+  await boton(pregunta(), 'Quitar').tap();
+  await dialogo().getByText('Devuelve 8,50 € al cliente. La caja ya lo tiene en cuenta.').waitFor();
+  expect((await guardado()).total).toBe(850);
+
+  await tocar('Otro pedido para esta mesa');
+  await boton(pagina, 'Familia Bebidas').waitFor();
+  expect(await leido(boton(pagina, 'Mesa'))).toBe('T2');
+});
+
+test('what was paid online goes back to the card, not out of the till', async () => {
+  await pedir({ tipo: 'recogida' });
+  const pasarela = abrirPasarela(local);
+  await pasarela.avisar(await pasarela.abrir(`${local.url}/pago/1/tarjeta`));
+  await abrirPedido('Recogida');
+  await boton(linea('Hamburguesa'), 'Quitar esta línea').tap();
+  expect(await leido(pregunta())).toContain('al cliente 17,00 € en su tarjeta, no de la caja.');
+  await boton(pregunta(), 'Quitar').tap();
+  await dialogo().getByText('Devuelve 17,00 € al cliente en su tarjeta, no de la caja.').waitFor();
+});
+
+test('a pick-up is paid by card, and that payment is taken back to correct the order', async () => {
+  await pedir({ tipo: 'recogida' });
+  await abrirPedido('Recogida');
+  await tocar('Dividir cuenta');
+  await dialogo().getByRole('tab', { name: 'A partes iguales' }).tap();
+  await tocar('Menos personas');
+  await tocar('Tarjeta');
+  await tocar('Ya pagó en el datáfono');
+  await dialogo().getByText('¡Cuenta saldada!').waitFor();
+  await tocar('Cerrar');
+  expect(await guardado()).toMatchObject({ estado_pago: 'pagado', metodo_pago: 'tarjeta' });
+  await boton(linea('Cola'), 'Quitar uno').tap();
+  await dialogo().getByText('Deshaz antes los cobros').waitFor();
+  await tocar('Ver cobros');
+  await tocar('Deshacer');
+  await boton(pregunta(), 'Deshacer').tap();
+  await tocar('Listo');
+  await boton(linea('Cola'), 'Quitar uno').tap();
+  await expect.poll(guardado).toMatchObject({ estado_pago: 'pendiente', total: 2200 - 250 });
+});
