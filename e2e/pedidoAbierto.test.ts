@@ -1,35 +1,21 @@
-import type { Page } from 'playwright-core';
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { copiarProductoACarta } from '../server/services/catalogo/clonarProducto.ts';
 import { actualizarProducto } from '../server/services/catalogo/productosService.ts';
-import { guardarCocina } from '../server/services/cocinas/cocinasService.ts';
-import { guardarFamilia } from '../server/services/cocinas/familiasCocina.ts';
-import { setConfig } from '../server/services/config/configService.ts';
-import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { abrirPasarela } from '../test/terceros/pasarela.ts';
-import { abrirEnCadaPrueba, carta, imprenta, local } from './escena.ts';
+import {
+  abrirConElDedo,
+  abrirPedidoEnCadaPrueba,
+  dialogo,
+  guardado,
+  linea,
+  pagina,
+  tocar,
+} from './dialogoDePedido.ts';
+import { carta, local } from './escena.ts';
 import { boton, leido } from './manos.ts';
-import { abrirTablero } from './tablero.ts';
 
-let pagina: Page;
+abrirPedidoEnCadaPrueba();
 
-abrirEnCadaPrueba();
-/** Two hamburgers and two colas on T2, 22,00 €, open on the board. */
-beforeEach(async () => {
-  setConfig(local.db, 'impresora_nombre', 'Tickets');
-  guardarCocina(local.db, 1, { nombre: 'Plancha', impresora: 'Plancha' });
-  guardarFamilia(local.db, carta.hamburguesas.id, { cocina: 1 });
-  guardar(local.db, 'mesa', { cocina1_cuando: 'entrar' });
-  const items = [carta.hamburguesa, carta.cola].map(({ id }) => ({ producto_id: id, cantidad: 2 }));
-  await local.persona('Ana').crearPedido({ mesa_numero: 'T2', items });
-  pagina = await abrirTablero(local);
-  await boton(pagina, 'Pedido 1').click();
-});
-
-const dialogo = () => pagina.getByRole('dialog').last();
-const tocar = (name: string | RegExp) => boton(dialogo(), name).first().click();
-const linea = (name: string) => dialogo().getByRole('listitem', { name });
-const guardado = () => local.persona('Ana').pedido(1);
 const cobros = async () =>
   (await guardado()).cobros.map(({ comensal, importe, metodo }) => [comensal, importe, metodo]);
 
@@ -89,8 +75,7 @@ test('once it is a delivery it takes what only the delivery menu sells', async (
 });
 
 test('a second tap on a product that has just been added finds nothing to charge nor to take away', async () => {
-  pagina = await abrirTablero(local, 'Local', { viewport: { width: 1024, height: 768 }, hasTouch: true });
-  await boton(pagina, 'Pedido 1').tap();
+  await abrirConElDedo();
   const cobrar = await boton(dialogo(), /^Abrir caja/).boundingBox();
   await boton(dialogo(), 'Añadir producto').tap();
   await boton(dialogo(), 'Familia Bebidas').tap();
@@ -208,54 +193,8 @@ test('what is typed and not added goes along with the larger button, or is said 
   expect(await guardado()).toMatchObject({ total: 2450 + 600, estado_pago: 'pagado' });
 });
 
-test('the dialog says what the kitchen still has after a line was lowered, until that is printed again', async () => {
-  const aviso = dialogo().getByText(
-    'La cocina sigue teniendo en su comanda 2 × Hamburguesa (queda 1): avísala.',
-  );
-  await boton(linea('Cola'), 'Quitar uno').click();
-  await boton(linea('Hamburguesa'), 'Quitar uno').click();
-  await aviso.waitFor();
-  expect(await dialogo().getByText('La cocina sigue').count()).toBe(1);
-  // What is added now comes on top of that.
-  await boton(linea('Hamburguesa'), 'Añadir uno').click();
-  await dialogo().getByText('19,50 €').first().waitFor();
-  expect(await aviso.count()).toBe(1);
-  await tocar('Imprimir en cocinas');
-  await aviso.waitFor({ state: 'detached' });
-});
-
-test('whoever deletes an order that is being cooked is told that the kitchen has its ticket', async () => {
-  const comanda = pagina.getByText('La cocina ya tiene su comanda: avísala.');
-  await tocar('Eliminar pedido');
-  await comanda.waitFor();
-  await boton(pagina.getByRole('alertdialog'), 'Cancelar').click();
-  await tocar('Listo');
-  await boton(pagina, 'Borrar los pedidos de la columna Pendiente').click();
-  await comanda.waitFor();
-});
-
-test('«Listo» pressed while a note is being typed saves it before the kitchen prints, however slow that is', async () => {
-  await boton(linea('Hamburguesa'), 'Añadir uno').click();
-  await boton(linea('Hamburguesa'), /^nota para las 3/).click();
-  await pagina.keyboard.type('muy hecha');
-  const lenta = Promise.withResolvers<void>();
-  await pagina.route('**/items/*', (ruta) => lenta.promise.then(() => ruta.continue()));
-  await tocar('Listo');
-  await boton(dialogo(), 'Guardando…').waitFor();
-  lenta.resolve();
-  await dialogo().waitFor({ state: 'detached' });
-  await local.todoHecho();
-  // One paper for the dish that was added, and one for those that the kitchen had.
-  expect(imprenta.salidas('Plancha').map(({ texto }) => /muy hecha/i.test(texto))).toEqual([
-    false,
-    true,
-    true,
-  ]);
-});
-
 test('the touch that leaves a note being typed does what it was aimed at, too', async () => {
-  pagina = await abrirTablero(local, 'Local', { viewport: { width: 1024, height: 768 }, hasTouch: true });
-  await boton(pagina, 'Pedido 1').tap();
+  await abrirConElDedo();
   const anotar = async (plato: string, nota: string) => {
     await boton(linea(plato), /nota para las|muy hecha/).tap();
     // The dialog makes room for the keyboard, and its lower buttons move up.
@@ -281,26 +220,6 @@ test('the touch that leaves a note being typed does what it was aimed at, too', 
       [2, 'muy hecha'],
       [4, 'sin hielo'],
     ]);
-});
-
-test('what a kitchen was not told is said at «Listo», and its card prints just that', async () => {
-  imprenta.impresoras(['Tickets']);
-  await boton(linea('Hamburguesa'), 'Añadir uno').click();
-  await dialogo().getByText('30,50 €').first().waitFor();
-  expect(await boton(dialogo(), /sin imprimir/).count()).toBe(0);
-  await tocar('Listo');
-  await pagina.getByText(/^Pedido 1: falta por imprimir en Plancha/).waitFor();
-  await pagina.reload();
-  await boton(pagina, 'Pedidos').click();
-  imprenta.impresoras(['Tickets', 'Plancha']);
-  // Once pressed it goes by its other name until the paper is out.
-  const imprimir = boton(pagina, /^(Hay cambios sin imprimir en cocina|Imprimiendo)/);
-  await imprimir.click();
-  await imprimir.waitFor({ state: 'detached' });
-  expect(imprenta.salidas('Plancha').map(({ texto }) => /AÑADIDO\s+1 +Hamburguesa/.test(texto))).toEqual([
-    false,
-    true,
-  ]);
 });
 
 test.for([

@@ -1,36 +1,19 @@
-import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { NuevoPedido } from '../comun/tipos/pedido.ts';
 import { abrirPasarela } from '../test/terceros/pasarela.ts';
-import { abrirEnCadaPrueba, carta, local } from './escena.ts';
+import { abrirConElDedo, dialogo, dosYDos, guardado, linea, pagina, tocar } from './dialogoDePedido.ts';
+import { abrirEnCadaPrueba, local } from './escena.ts';
 import { boton, leido } from './manos.ts';
-import { abrirTablero } from './tablero.ts';
-
-let pagina: Page;
 
 abrirEnCadaPrueba();
 
-const dialogo = () => pagina.getByRole('dialog').last();
 const pregunta = () => pagina.getByRole('alertdialog');
-const tocar = (name: string | RegExp) => boton(dialogo(), name).first().tap();
-const linea = (name: string) => dialogo().getByRole('listitem', { name });
-const guardado = () => local.persona('Ana').pedido(1);
-
-/** Two hamburgers and two colas, 22,00 €. */
 const pedir = (datos: Partial<NuevoPedido>) =>
-  local.persona('Ana').crearPedido({
-    items: [carta.hamburguesa, carta.cola].map(({ id }) => ({ producto_id: id, cantidad: 2 })),
-    ...datos,
-  });
-
-async function abrirPedido(pestana: string) {
-  pagina = await abrirTablero(local, pestana, { viewport: { width: 1024, height: 768 }, hasTouch: true });
-  await boton(pagina, 'Pedido 1').tap();
-}
+  local.persona('Ana').crearPedido({ items: dosYDos(), ...datos });
 
 test('a paid order can only shrink, asks before it does, and its table may have another one', async () => {
   await pedir({ mesa_numero: 'T2' });
-  await abrirPedido('Local');
+  await abrirConElDedo();
   await boton(linea('Cola'), 'Quitar esta línea').tap();
   await tocar(/^Abrir caja/);
   await dialogo().getByText('Ya está pagado: no se puede añadir ni rescatar nada.').waitFor();
@@ -58,7 +41,7 @@ test('what was paid online goes back to the card, not out of the till', async ()
   await pedir({ tipo: 'recogida' });
   const pasarela = abrirPasarela(local);
   await pasarela.avisar(await pasarela.abrir(`${local.url}/pago/1/tarjeta`));
-  await abrirPedido('Recogida');
+  await abrirConElDedo('Recogida');
   await boton(linea('Hamburguesa'), 'Quitar esta línea').tap();
   expect(await leido(pregunta())).toContain('al cliente 17,00 € en su tarjeta, no de la caja.');
   await boton(pregunta(), 'Quitar').tap();
@@ -67,7 +50,7 @@ test('what was paid online goes back to the card, not out of the till', async ()
 
 test('a pick-up is paid by card, and that payment is taken back to correct the order', async () => {
   await pedir({ tipo: 'recogida' });
-  await abrirPedido('Recogida');
+  await abrirConElDedo('Recogida');
   await tocar('Dividir cuenta');
   await dialogo().getByRole('tab', { name: 'A partes iguales' }).tap();
   await tocar('Menos personas');

@@ -42,7 +42,7 @@ type Modo = (typeof MODOS)[number]['value'];
 /** Charges one part; `alCobrar` runs once it is paid. */
 export type CobrarParte = (parte: ParteDeCuenta, metodo: MetodoPago, alCobrar: () => void) => Promise<void>;
 
-/** The bill of a table paid in parts: by what each one had, or in equal parts of what is left. */
+/** The bill of an order paid in parts: by what each one had, or in equal parts of what is left. */
 export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDividir) {
   const [modo, ponerModo] = useState<Modo>('articulos');
   const [conQr, ponerConQr] = useState<ParteConQr | null>(null);

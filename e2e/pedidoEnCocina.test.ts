@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { abrirPedidoEnCadaPrueba, dialogo, linea, pagina, tocar } from './dialogoDePedido.ts';
+import { imprenta, local } from './escena.ts';
+import { boton } from './manos.ts';
+
+abrirPedidoEnCadaPrueba();
+
+test('the dialog says what the kitchen still has after a line was lowered, until that is printed again', async () => {
+  const aviso = dialogo().getByText(
+    'La cocina sigue teniendo en su comanda 2 × Hamburguesa (queda 1): avísala.',
+  );
+  await boton(linea('Cola'), 'Quitar uno').click();
+  await boton(linea('Hamburguesa'), 'Quitar uno').click();
+  await aviso.waitFor();
+  expect(await dialogo().getByText('La cocina sigue').count()).toBe(1);
+  // What is added now comes on top of that.
+  await boton(linea('Hamburguesa'), 'Añadir uno').click();
+  await dialogo().getByText('19,50 €').first().waitFor();
+  expect(await aviso.count()).toBe(1);
+  await tocar('Imprimir en cocinas');
+  await aviso.waitFor({ state: 'detached' });
+});
+
+test('whoever deletes an order that is being cooked is told that the kitchen has its ticket', async () => {
+  const comanda = pagina.getByText('La cocina ya tiene su comanda: avísala.');
+  await tocar('Eliminar pedido');
+  await comanda.waitFor();
+  await boton(pagina.getByRole('alertdialog'), 'Cancelar').click();
+  await tocar('Listo');
+  await boton(pagina, 'Borrar los pedidos de la columna Pendiente').click();
+  await comanda.waitFor();
+});
+
+test('«Listo» pressed while a note is being typed saves it before the kitchen prints, however slow that is', async () => {
+  await boton(linea('Hamburguesa'), 'Añadir uno').click();
+  await boton(linea('Hamburguesa'), /^nota para las 3/).click();
+  await pagina.keyboard.type('muy hecha');
+  const lenta = Promise.withResolvers<void>();
+  await pagina.route('**/items/*', (ruta) => lenta.promise.then(() => ruta.continue()));
+  await tocar('Listo');
+  await boton(dialogo(), 'Guardando…').waitFor();
+  lenta.resolve();
+  await dialogo().waitFor({ state: 'detached' });
+  await local.todoHecho();
+  // One paper for the dish that was added, and one for those that the kitchen had.
+  expect(imprenta.salidas('Plancha').map(({ texto }) => /muy hecha/i.test(texto))).toEqual([
+    false,
+    true,
+    true,
+  ]);
+});
+
+test('what a kitchen was not told is said at «Listo», and its card prints just that', async () => {
+  imprenta.impresoras(['Tickets']);
+  await boton(linea('Hamburguesa'), 'Añadir uno').click();
+  await dialogo().getByText('30,50 €').first().waitFor();
+  expect(await boton(dialogo(), /sin imprimir/).count()).toBe(0);
+  await tocar('Listo');
+  await pagina.getByText(/^Pedido 1: falta por imprimir en Plancha/).waitFor();
+  await pagina.reload();
+  await boton(pagina, 'Pedidos').click();
+  imprenta.impresoras(['Tickets', 'Plancha']);
+  // Once pressed it goes by its other name until the paper is out.
+  const imprimir = boton(pagina, /^(Hay cambios sin imprimir en cocina|Imprimiendo)/);
+  await imprimir.click();
+  await imprimir.waitFor({ state: 'detached' });
+  expect(imprenta.salidas('Plancha').map(({ texto }) => /AÑADIDO\s+1 +Hamburguesa/.test(texto))).toEqual([
+    false,
+    true,
+  ]);
+});
