@@ -24,7 +24,7 @@ test('the link is set up, one web order is accepted and another rejected, and it
     "UPDATE productos SET visible_web = 1; DELETE FROM configuracion WHERE clave LIKE 'cartaweb%'",
   );
   setConfig(local.db, 'app_teclado_pantalla', 'no');
-  tienda.pedidos = [pedidoWeb(7, cola.id), pedidoWeb(8, cola.id)];
+  tienda.pedidos = [{ ...pedidoWeb(7, cola.id), observaciones: 'Alergia al sésamo' }, pedidoWeb(8, cola.id)];
 
   const ajustes = await local.abrirVentana();
   await boton(ajustes, 'Ajustes').click();
@@ -41,7 +41,9 @@ test('the link is set up, one web order is accepted and another rejected, and it
   const tablero = await abrirTablero(local, 'Domicilio');
   await reloj.avanzar(3000);
   await seccion.getByText('Conectada').waitFor();
+  await boton(tablero, 'Pedido 1').getByText('Alergia al sésamo').waitFor();
   await boton(boton(tablero, 'Pedido 1'), 'Aceptar pedido web').click();
+  await tablero.getByText('El cliente dice: «Alergia al sésamo»').waitFor();
   await tablero.getByLabel('Minutos que verá el cliente').fill('300');
   await boton(tablero, 'Aceptar pedido').click();
   await tablero.getByText('Los minutos deben estar entre 5 y 240').waitFor();

@@ -14,7 +14,6 @@ import { esperaEnKiosko } from '../../utils/pedido/mesas.ts';
 import { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
 import { usarSegunLaHora } from '../../utils/usarSegunLaHora.ts';
-import type { PropsDePantalla } from '../pantallas.ts';
 import { PestanaRepartidores } from '../Repartidores/PestanaRepartidores.tsx';
 import { RepartosTab } from '../Repartidores/RepartosTab.tsx';
 import type { RespuestaWeb } from './accionesDePedido.ts';
@@ -47,7 +46,7 @@ const VISTAS = [
 ];
 
 /** Every open order, live: in tabs by place, channel and kitchen, and in columns by state. */
-export function PedidosScreen({ onIrANuevoPedido }: Pick<PropsDePantalla, 'onIrANuevoPedido'>) {
+export function PedidosScreen() {
   const vivo = usarTablero();
   const { acciones } = vivo;
   const [{ pedidos, anteriores, repartidores, fondoDiario, avisoMinutos, cargado, error }, alTocar] =
@@ -164,7 +163,7 @@ export function PedidosScreen({ onIrANuevoPedido }: Pick<PropsDePantalla, 'onIrA
         )}
       </div>
       <DialogosDeTablero
-        {...{ vivo, dialogo, onIrANuevoPedido }}
+        {...{ vivo, dialogo }}
         pestana={activa}
         onCerrar={() => abrir(null)}
         onBarrido={(texto) => {

@@ -104,7 +104,7 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
         <ModalPedido
           key={abierto.id}
           pedido={abierto}
-          {...{ onCambiado, onIrANuevoPedido }}
+          onCambiado={onCambiado}
           onAbrirCaja={async (id) => onCambiado(await clienteApi.marcarPagadoEfectivo(id))}
           onClose={(borrado) => {
             if (borrado) cambiar(abierto.id);

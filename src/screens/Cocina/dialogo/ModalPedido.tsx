@@ -7,6 +7,7 @@ import { Boton } from '../../../components/Boton.tsx';
 import { Modal } from '../../../components/Modal.tsx';
 import { ElegirAvisador } from '../../../components/pedido/ElegirAvisador.tsx';
 import { avisar } from '../../../utils/avisos.ts';
+import { abrirMesa } from '../../../utils/pedido/abrirMesa.ts';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
@@ -45,7 +46,6 @@ interface PropsDeModal
   pedido: PedidoListado;
   /** The other states that the opener lets the order be tapped to. */
   pasos?: readonly AccionDePedido[];
-  onIrANuevoPedido(mesa: string): void;
 }
 
 /**
@@ -59,7 +59,6 @@ export function ModalPedido({
   onClose,
   onAbrirCaja,
   todoListo,
-  onIrANuevoPedido,
   ...reparto
 }: PropsDeModal) {
   const [subdialogo, abrir] = useState<Subdialogo | null>(null);
@@ -166,7 +165,7 @@ export function ModalPedido({
             <FilaDeAnadir
               {...bloque}
               onCambiado={onCambiado}
-              onOtroPedido={async () => (await cerrar()) && onIrANuevoPedido(pedido.mesa_numero ?? '')}
+              onOtroPedido={async () => (await cerrar()) && abrirMesa(pedido.mesa_numero ?? '')}
             />
           )}
         </div>

@@ -23,18 +23,10 @@ interface PropsDeDialogos {
   onCerrar(): void;
   /** Many orders have been deleted or brought back; `texto` tells of it, where their dialog does not. */
   onBarrido(texto: string): void;
-  onIrANuevoPedido(mesa: string): void;
 }
 
 /** What opens over the board. */
-export function DialogosDeTablero({
-  vivo,
-  pestana,
-  dialogo,
-  onCerrar,
-  onBarrido,
-  ...venta
-}: PropsDeDialogos) {
+export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido }: PropsDeDialogos) {
   const { tablero, acciones, sinRepartidor } = vivo;
   const { abierto, repartidores } = vivo.datos;
   const pasos =
@@ -57,7 +49,6 @@ export function DialogosDeTablero({
             if (borrado) tablero.quitar(abierto.id);
             tablero.cerrar();
           }}
-          {...venta}
         />
       )}
       {sinRepartidor && (
