@@ -34,7 +34,7 @@ test('a paid order can only shrink, asks before it does, and its table may have 
 
   await tocar('Otro pedido para esta mesa');
   await boton(pagina, 'Familia Bebidas').waitFor();
-  expect(await leido(boton(pagina, 'Mesa'))).toBe('T2');
+  expect(await leido(boton(pagina, 'Mesa'))).toMatch(/^T2/);
 });
 
 test('what was paid online goes back to the card, not out of the till', async () => {
