@@ -92,18 +92,6 @@ export function alRebajar(db: Base, pedidoId: number, trabajo: () => void): void
   if (!contado && caja !== aqui) apuntarRebajadoEnOtra(db, pedidoId, importe, caja);
 }
 
-/**
- * How much of what a paid order has cost the customer he has not got back for its cancelled invoices: taking
- * something off gives him its price, up to this. What a card terminal refunded says nothing of cash.
- */
-export function porDevolver(db: Base, pedidoId: number): number {
-  const { pagado, registrado } = db.sql.get`SELECT coalesce(sum(importe), 0) AS pagado,
-      coalesce(max(metodo = 'tarjeta') * (SELECT sum(total_original) FROM fact_facturas
-        WHERE pedido_id = ${pedidoId} AND devolucion = 'registrada'), 0) AS registrado
-    FROM cobrado WHERE pedido_id = ${pedidoId}` as Record<'pagado' | 'registrado', number>;
-  return Math.max(0, pagado - registrado - entregadoA(leerMovimientos(db, pedidoId)));
-}
-
 interface EnCaja {
   caja: string;
   efectivo: number;
