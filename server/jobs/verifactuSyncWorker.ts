@@ -1,8 +1,9 @@
-// Sends the records to the tax agency in the order of their chain: none leaves while an older one is pending.
+// Sends the records to the tax agency in the order of their chain: none leaves while an older one is pending, unless
+// that one meets Fault after Fault.
 import type { EnvioDeRegistro, RegistroVerifactu } from '../../comun/tipos/verifactu.ts';
-import { type Base, transaccion } from '../db/sqlite.ts';
+import type { Base } from '../db/sqlite.ts';
 import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
-import { enviarRegistro, FalloSoap } from '../services/verifactu/AeatSoapClient.ts';
+import { enviarRegistro, FalloSoap, type Veredicto } from '../services/verifactu/AeatSoapClient.ts';
 import { intentosTras } from '../services/verifactu/contrato.ts';
 import { verifactuActivo } from '../services/verifactu/estado.ts';
 import { SinRespuesta } from '../services/verifactu/salida.ts';
@@ -24,30 +25,36 @@ export const ejecutarCicloSincronizacion = (db: Base, io: ServidorIo): Promise<v
 const MAX_FALLOS_SOAP = 4;
 
 async function pasada(db: Base, io: ServidorIo): Promise<void> {
-  // Those that met a Fault in this pass, which has gone on to the records behind them.
-  const atascados: RegistroVerifactu[] = [];
+  // Those that met a Fault in this pass, and the last of them that it has gone past.
+  const atascados = new Set<number>();
+  let pasado = 0;
   while (verifactuActivo(db)) {
     const registro = db.sql.get<RegistroVerifactu>`SELECT * FROM verifactu_registros
-      WHERE estado = 'PENDING' AND id > ${atascados.at(-1)?.id ?? 0} ORDER BY id LIMIT 1`;
-    if (!registro || (!atascados.length && descansa(registro))) return;
+      WHERE estado = 'PENDING' AND id > ${pasado} ORDER BY id LIMIT 1`;
+    if (!registro || (!atascados.size && descansa(registro))) return;
+    const { id, fallos_soap } = registro;
     // It stands before the send, which a stop may cut short.
-    db.sql.run`UPDATE verifactu_registros SET pudo_llegar = 1 WHERE id = ${registro.id}`;
+    db.sql.run`UPDATE verifactu_registros SET pudo_llegar = 1 WHERE id = ${id}`;
     const veredicto = await enviarRegistro(db, registro).catch((fallo: unknown) => ({ fallo }));
     if (!db.isOpen) return;
 
-    if ('fallo' in veredicto) {
-      const { fallo } = veredicto;
-      const esElPrimero = !atascados.length;
-      const fallido = anotarFallo(db, io, registro, fallo, esElPrimero);
-      if (!(fallo instanceof FalloSoap)) return;
-      if (esElPrimero && registro.fallos_soap < MAX_FALLOS_SOAP) return;
-      atascados.push(fallido);
-    } else if (veredicto.ok) {
-      // The agency works, so the Faults were about those records: sent again, they would meet another.
-      resolver(db, io, atascados.splice(0), { registro, csvRvs: veredicto.csvRvs });
+    if (!('fallo' in veredicto)) {
+      resolver(db, io, registro, veredicto);
+      // The agency works. Those that met a Fault go once more, in case it did not work then.
+      if (veredicto.ok) pasado = 0;
+      continue;
+    }
+    const { fallo } = veredicto;
+    const esElPrimero = !pasado;
+    anotarFallo(db, io, registro, fallo, esElPrimero);
+    if (!(fallo instanceof FalloSoap)) return;
+    if (atascados.has(id)) {
+      // Others get through and it does not.
+      resolver(db, io, registro, { ok: false, motivo: fallo.message });
     } else {
-      // Sent again it would fare no better, and it would hold back every later invoice for good.
-      resolver(db, io, [{ ...registro, ultimo_error: veredicto.motivo }]);
+      if (esElPrimero && fallos_soap < MAX_FALLOS_SOAP) return;
+      atascados.add(id);
+      pasado = id;
     }
   }
 }
@@ -56,11 +63,10 @@ async function pasada(db: Base, io: ServidorIo): Promise<void> {
 function anotarFallo(
   db: Base,
   io: ServidorIo,
-  registro: RegistroVerifactu,
+  { id, pedido_id, intentos, fallos_soap, pudo_llegar }: RegistroVerifactu,
   fallo: unknown,
   esElPrimero: boolean,
-): RegistroVerifactu {
-  const { id, pedido_id, intentos, fallos_soap, pudo_llegar } = registro;
+): void {
   const error = mensajeDe(fallo);
   db.sql
     .run`UPDATE verifactu_registros SET intentos = ${intentosTras(fallo, intentos)}, ultimo_error = ${error},
@@ -68,37 +74,26 @@ function anotarFallo(
       pudo_llegar = ${fallo instanceof SinRespuesta ? 1 : pudo_llegar}, updated_at = datetime('now')
     WHERE id = ${id}`;
   io.emit('verifactu:actualizado', { id, pedido_id, estado: 'ERROR', error });
-  return { ...registro, ultimo_error: error };
 }
 
+/** A refused record is not sent again: it would fare no better, and it would hold back every later invoice for good. */
 function resolver(
   db: Base,
   io: ServidorIo,
-  rechazados: RegistroVerifactu[],
-  aceptado?: { registro: RegistroVerifactu; csvRvs: string | null },
+  { id, pedido_id, factura_sustituida }: RegistroVerifactu,
+  veredicto: Veredicto,
 ): void {
-  transaccion(db, () => {
-    if (aceptado) {
-      db.sql.run`UPDATE verifactu_registros SET estado = 'SYNCHRONIZED', csv_rvs = ${aceptado.csvRvs},
-        updated_at = datetime('now') WHERE id = ${aceptado.registro.id}`;
-    }
-    for (const { id, ultimo_error } of rechazados) {
-      db.sql.run`UPDATE verifactu_registros SET estado = 'ERROR', ultimo_error = ${ultimo_error},
-        updated_at = datetime('now') WHERE id = ${id}`;
-    }
-  });
   const anunciar = (envio: EnvioDeRegistro) => io.emit('verifactu:actualizado', envio);
-  if (aceptado) {
-    const { id, pedido_id } = aceptado.registro;
+  if (veredicto.ok) {
+    db.sql.run`UPDATE verifactu_registros SET estado = 'SYNCHRONIZED', csv_rvs = ${veredicto.csvRvs},
+      updated_at = datetime('now') WHERE id = ${id}`;
     anunciar({ id, pedido_id, estado: 'SYNCHRONIZED' });
+  } else {
+    db.sql.run`UPDATE verifactu_registros SET estado = 'ERROR', ultimo_error = ${veredicto.motivo},
+      updated_at = datetime('now') WHERE id = ${id}`;
+    anunciar({ id, pedido_id, estado: 'ERROR', error: veredicto.motivo });
   }
-  for (const { id, pedido_id, ultimo_error } of rechazados) {
-    anunciar({ id, pedido_id, estado: 'ERROR', error: `${ultimo_error}` });
-  }
-  // Their orders no longer show as invoiced, or no longer as refused.
-  const cambiados = aceptado?.registro.factura_sustituida ? [...rechazados, aceptado.registro] : rechazados;
-  for (const id of new Set(cambiados.map(({ pedido_id }) => pedido_id))) {
-    const pedido = getPedidoCompleto(db, id);
-    if (pedido) io.emit('pedido:actualizado', pedido);
-  }
+  // Its order no longer shows as invoiced, or no longer as refused.
+  const pedido = veredicto.ok && !factura_sustituida ? null : getPedidoCompleto(db, pedido_id);
+  if (pedido) io.emit('pedido:actualizado', pedido);
 }

@@ -202,7 +202,7 @@ const FAULT: Contestacion = [
 ];
 const faults = (veces: number) => hacienda.contestar(...Array<Contestacion>(veces).fill(FAULT));
 
-test('from its fifth Fault on a record lets the others by, and is refused once one of them gets through', async () => {
+test('from its fifth Fault on a record lets the others by, and is given up once one of them gets through and it does not', async () => {
   await venderDos();
   await venderDos();
   faults(4);
@@ -210,8 +210,10 @@ test('from its fifth Fault on a record lets the others by, and is refused once o
   expect(estados()).toEqual(['PENDING 4', 'PENDING 0', 'PENDING 0', 'PENDING 0']);
   const emitir = vi.spyOn(local.servidor.io, 'emit');
   faults(2);
+  hacienda.contestar(veredicto('Correcto'));
+  faults(2);
   await sincronizar();
-  expect(estados()).toEqual(['ERROR 5', 'ERROR 1', 'SYNCHRONIZED 0', 'SYNCHRONIZED 0']);
+  expect(estados()).toEqual(['ERROR 6', 'ERROR 2', 'SYNCHRONIZED 0', 'SYNCHRONIZED 0']);
   expect(registros()[0]?.ultimo_error).toBe('La AEAT respondió 500: Codigo[4104]. NIF');
   const enPantalla = emitir.mock.calls.flatMap(([evento, pedido]) =>
     evento === 'pedido:actualizado' ? [(pedido as PedidoCompleto).factura] : [],
@@ -241,8 +243,9 @@ test('an agency that answers everything with a Fault refuses nothing, and neithe
   expect(estados()).toEqual(['PENDING 9', 'PENDING 1']);
   await sincronizar();
   expect(hacienda.llamadas).toHaveLength(6);
+  faults(1);
   await trasElDescanso();
-  expect(estados()).toEqual(['SYNCHRONIZED 9', 'SYNCHRONIZED 1']);
+  expect(estados(), 'it recovers in the middle of a pass').toEqual(['SYNCHRONIZED 10', 'SYNCHRONIZED 1']);
 });
 
 test('records that wait for a readable certificate leave as soon as there is one', async () => {

@@ -7,7 +7,7 @@ import { xmldom } from './paquetes.ts';
 import { enviar, SinRespuesta } from './salida.ts';
 import { DECLARACION } from './xml.ts';
 
-type Veredicto = { ok: true; csvRvs: string | null } | { ok: false; motivo: string };
+export type Veredicto = { ok: true; csvRvs: string | null } | { ok: false; motivo: string };
 
 /**
  * The agency answers with a SOAP Fault when it is not working, and also when it will never take this record: it does
