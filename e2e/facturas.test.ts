@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { setConfig } from '../server/services/config/configService.ts';
 import { EMPRESA, numero } from '../test/elenco/facturacion.ts';
 import { paginasDe } from '../test/elenco/pdf.ts';
 import { activarUsuarios, contratar, PIN } from '../test/elenco/personal.ts';
@@ -116,6 +117,15 @@ test('a cashier reads the invoice of an order, and is told why the rest is not h
   expect(await boton('Anular Solo encargado o dueño').isEnabled()).toBe(false);
   await pulsar('Ver historial');
   await ver('Factura emitida');
+});
+
+test('whoever invoices again a sale that could not be invoiced is told why it still cannot', async () => {
+  setConfig(local.db, 'verifactu_activo', 'si');
+  setConfig(local.db, 'verifactu_proveedor', 'aeat_direct');
+  await vender(1);
+  await abrir();
+  for (const paso of ['Pedidos', 'No se pudo facturar — reintentar']) await pulsar(paso);
+  await ver('Falta el NIF del emisor');
 });
 
 test('the invoicing settings are saved with the invoices PIN, and a refusal keeps what was typed', async () => {

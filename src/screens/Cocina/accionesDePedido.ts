@@ -129,7 +129,7 @@ export function reintentosDe(pedido: PedidoListado): AccionDePedido[] {
       tono: 'quita',
       ayuda: factura.ultimo_error ?? undefined,
       llamada: ['POST', `/api/pedidos/${id}/refacturar`],
-      hacer: () => clienteApi.refacturar(id),
+      hacer: () => refacturar(id),
       ...(factura.en_duda === 1 && {
         rotulo: 'Factura sin confirmar — revisar',
         etiqueta: 'Factura sin confirmar — revisar',
@@ -147,7 +147,14 @@ async function reenviarFacturaEnDuda(id: number): Promise<void> {
     seguir: 'No está: enviarla',
     volver: 'No enviar',
   });
-  if (noEsta) await clienteApi.refacturar(id, { revisada: true });
+  if (noEsta) await refacturar(id, { revisada: true });
+}
+
+/** The answer says only that it was tried; the order says how it went. */
+async function refacturar(id: number, datos?: { revisada: true }): Promise<void> {
+  await clienteApi.refacturar(id, datos);
+  const { factura } = await clienteApi.getPedido(id);
+  if (factura?.estado === 'error') throw new Error(factura.ultimo_error ?? 'No se pudo facturar');
 }
 
 /** A web order's customer waits for one of these. One cancelled by hand can still be rejected, for its refund. */
