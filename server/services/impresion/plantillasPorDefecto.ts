@@ -1,19 +1,17 @@
-// The ticket layouts that the system has written by itself, to tell them from one that the owner edited.
+// The layouts of the customer ticket that the system writes by itself. A restaurant's file with one of these texts was
+// never edited, and follows the default. To change the default, first add its present text to the former ones: a run
+// from the repository then brings its `ticket-plantilla.txt` up to date too.
 
-interface DisenoDeTabla {
-  /** What identifies the order, under the restaurant's details. */
-  pedido: string;
-  conCamarero?: boolean;
-}
-
-const disenoDeTabla = ({ pedido, conCamarero = true }: DisenoDeTabla): string =>
-  `[CENTRAR][NEGRITA]{{local}}[/NEGRITA]
+export const PLANTILLA_POR_DEFECTO = `[CENTRAR][NEGRITA]{{local}}[/NEGRITA]
 {{nif}}
 {{direccion_local}}
 
-${pedido}
+Pedido Nº [NEGRITA][GRANDE]{{numero_pedido}}[/GRANDE][/NEGRITA]
+{{factura}}
+{{avisador}}
 [NEGRITA]{{tipo_pedido}}[/NEGRITA]
-{{fecha}} {{hora}}${conCamarero ? '\n{{camarero}}' : ''}[/CENTRAR]
+{{fecha}} {{hora}}
+{{camarero}}[/CENTRAR]
 {{datos_cliente}}
 ------------------------------------------------
 {{cabecera_items}}
@@ -28,18 +26,79 @@ ${pedido}
 [CENTRAR]Gracias por su pedido
 `;
 
-export const PLANTILLA_POR_DEFECTO = disenoDeTabla({
-  pedido: `Pedido Nº [NEGRITA][GRANDE]{{numero_pedido}}[/GRANDE][/NEGRITA]
-{{factura}}
-{{avisador}}`,
-});
+/** As they stand on the disks of restaurants. */
+export const PLANTILLAS_POR_DEFECTO_ANTERIORES: readonly string[] = [
+  `[CENTRAR][NEGRITA]{{local}}[/NEGRITA]
+{{nif}}
+{{direccion_local}}
 
-const AVISADOR_GRANDE = '[NEGRITA][GRANDE]{{avisador}}[/GRANDE][/NEGRITA]';
-const FACTURA_GRANDE = `[GRANDE]{{factura}}[/GRANDE]
 Pedido: {{numero_pedido}}
-${AVISADOR_GRANDE}`;
+{{factura}}
+[NEGRITA][GRANDE]{{avisador}}[/GRANDE][/NEGRITA]
+[NEGRITA]{{tipo_pedido}}[/NEGRITA]
+{{fecha}} {{hora}}
+{{camarero}}[/CENTRAR]
+{{datos_cliente}}
+------------------------------------------------
+{{cabecera_items}}
+------------------------------------------------
+{{tabla_items}}
+================================================
+[GRANDE]{{total_grande}}[/GRANDE]
+{{bases_iva}}
 
-const disenoDeLista = (cabecera: string, raya: string, final: string): string => `${cabecera}
+[CENTRAR]{{qr}}[/CENTRAR]
+
+[CENTRAR]Gracias por su pedido
+`,
+  `[CENTRAR][NEGRITA]{{local}}[/NEGRITA]
+{{nif}}
+{{direccion_local}}
+
+[GRANDE]{{factura}}[/GRANDE]
+Pedido: {{numero_pedido}}
+[NEGRITA][GRANDE]{{avisador}}[/GRANDE][/NEGRITA]
+[NEGRITA]{{tipo_pedido}}[/NEGRITA]
+{{fecha}} {{hora}}
+{{camarero}}[/CENTRAR]
+{{datos_cliente}}
+------------------------------------------------
+{{cabecera_items}}
+------------------------------------------------
+{{tabla_items}}
+================================================
+[GRANDE]{{total_grande}}[/GRANDE]
+{{bases_iva}}
+
+[CENTRAR]{{qr}}[/CENTRAR]
+
+[CENTRAR]Gracias por su pedido
+`,
+  `[CENTRAR][NEGRITA]{{local}}[/NEGRITA]
+{{nif}}
+{{direccion_local}}
+
+[GRANDE]{{factura}}[/GRANDE]
+Pedido: {{numero_pedido}}
+[NEGRITA][GRANDE]{{avisador}}[/GRANDE][/NEGRITA]
+[NEGRITA]{{tipo_pedido}}[/NEGRITA]
+{{fecha}} {{hora}}[/CENTRAR]
+{{datos_cliente}}
+------------------------------------------------
+{{cabecera_items}}
+------------------------------------------------
+{{tabla_items}}
+================================================
+[GRANDE]{{total_grande}}[/GRANDE]
+{{bases_iva}}
+
+[CENTRAR]{{qr}}[/CENTRAR]
+
+[CENTRAR]Gracias por su pedido
+`,
+  `[CENTRAR]================================
+[NEGRITA]{{local}}[/NEGRITA]
+[CENTRAR]===============================
 Fecha: {{fecha}}
 Hora: {{hora}}
 
@@ -49,11 +108,11 @@ Telefono: {{telefono}}
 Tipo: {{tipo}}
 Direccion: {{direccion}}
 
-${raya}
+------------------------------------------
 [NEGRITA]PEDIDO:[/NEGRITA]
 {{items}}
 
-${raya}
+------------------------------------------
 Base imponible: {{subtotal}}
 IVA ({{iva_porcentaje}}%): {{iva}}
 [NEGRITA]TOTAL: {{total}}[/NEGRITA]
@@ -61,25 +120,32 @@ IVA ({{iva_porcentaje}}%): {{iva}}
 
 [CENTRAR]{{qr}}[/CENTRAR]
 
-${final}
-`;
+[CENTRAR]Gracias por su pedido
+`,
+  `[CENTRAR]================================
+[NEGRITA]{{local}}[/NEGRITA]
+================================[/CENTRAR]
+Fecha: {{fecha}}
+Hora: {{hora}}
 
-export const PLANTILLAS_POR_DEFECTO_ANTERIORES: readonly string[] = [
-  disenoDeTabla({ pedido: `Pedido: {{numero_pedido}}\n{{factura}}\n${AVISADOR_GRANDE}` }),
-  disenoDeTabla({ pedido: FACTURA_GRANDE }),
-  disenoDeTabla({ pedido: FACTURA_GRANDE, conCamarero: false }),
-  disenoDeLista(
-    `[CENTRAR]================================
-[NEGRITA]{{local}}[/NEGRITA]
-[CENTRAR]===============================`,
-    '------------------------------------------',
-    '[CENTRAR]Gracias por su pedido',
-  ),
-  disenoDeLista(
-    `[CENTRAR]================================
-[NEGRITA]{{local}}[/NEGRITA]
-================================[/CENTRAR]`,
-    '--------------------------------',
-    '[CENTRAR]Gracias por su pedido[/CENTRAR]',
-  ),
+Nº pedido: {{numero_pedido}}
+Cliente: {{cliente}}
+Telefono: {{telefono}}
+Tipo: {{tipo}}
+Direccion: {{direccion}}
+
+--------------------------------
+[NEGRITA]PEDIDO:[/NEGRITA]
+{{items}}
+
+--------------------------------
+Base imponible: {{subtotal}}
+IVA ({{iva_porcentaje}}%): {{iva}}
+[NEGRITA]TOTAL: {{total}}[/NEGRITA]
+================================
+
+[CENTRAR]{{qr}}[/CENTRAR]
+
+[CENTRAR]Gracias por su pedido[/CENTRAR]
+`,
 ];

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import type { LineaAnulada, LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { leerPapel } from '../../../test/elenco/papel.ts';
+import { sha256De } from '../../utils/huella.ts';
 import { elegirRutaPlantilla, leerPlantilla } from './archivoPlantilla.ts';
 import { datosDePedido } from './datosDeTicket.ts';
 import * as escpos from './escpos.ts';
@@ -237,6 +238,17 @@ test('text reaches the printer in its own table, and never as a command', () => 
 
 const carpeta = mkdtempSync(join(tmpdir(), 'plantilla-'));
 afterEach(() => rmSync(carpeta, { recursive: true, force: true }));
+
+test('no text that restaurants have on disk as their default is forgotten, and the repository has the present one', () => {
+  const huellas = [...PLANTILLAS_POR_DEFECTO_ANTERIORES, PLANTILLA_POR_DEFECTO].map((texto) =>
+    sha256De(texto).slice(0, 8),
+  );
+  // Only add: whoever has one of these would keep it for ever.
+  expect(huellas).toEqual(['22aeab80', '1c3f3ab6', '9890ee41', '85dde699', '1a794625', '14c21e69']);
+  expect(readFileSync(join(import.meta.dirname, '../../../ticket-plantilla.txt'), 'utf8')).toBe(
+    PLANTILLA_POR_DEFECTO,
+  );
+});
 
 test('the template is created, follows the default until someone edits it, and then stays', () => {
   const archivo = join(carpeta, 'datos', 'ticket-plantilla.txt');
