@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { AvisadorEnUso } from '../../comun/tipos/avisador.ts';
 import type { PedidoCompleto, PedidoListado } from '../../comun/tipos/pedido.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { inicioDeJornada } from '../../server/services/config/jornadaService.ts';
@@ -117,6 +118,22 @@ test('a refused order leaves nothing behind', async () => {
     ['clientes', 'items_pedido', 'impresiones', 'contador_pedidos', 'stock_movimientos'].map(cuenta),
   ).toEqual(antes);
   expect(cuenta('pedidos')).toBe(0);
+});
+
+test('a pager is free again when its order is done, or was forgotten open', async () => {
+  const items = [{ producto_id: carta.cola.id }];
+  const { id } = await ana.crearPedido({ items, avisador: 7 });
+  const casos: [horas: number, estado: string, cogidos: number[]][] = [
+    [11, 'listo', [7]],
+    [13, 'listo', []],
+    [1, 'entregado', []],
+  ];
+  for (const [horas, estado, cogidos] of casos) {
+    local.db.sql.run`UPDATE pedidos SET estado = ${estado}, created_at = datetime('now', ${`-${horas} hours`})
+      WHERE id = ${id}`;
+    const { en_uso } = await ana.lograr('GET', '/api/pedidos/avisadores');
+    expect(en_uso.map(({ avisador }: AvisadorEnUso) => avisador)).toEqual(cogidos);
+  }
 });
 
 test('a number called out never comes back that day, whatever is deleted', async () => {

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { producto } from '../../../test/elenco/productoSuelto.ts';
 import type { Copia } from '../copiaFirme.ts';
-import { crearClaveDeEnvio, huellaTexto } from '../servidor/idempotencia.ts';
-import { crearAlmacenPedido } from './almacenPedido.ts';
+import { huellaTexto } from '../servidor/idempotencia.ts';
+import { almacenPedido, clavePedido, crearAlmacenPedido } from './almacenPedido.ts';
 import { anadirProducto, PEDIDO_VACIO } from './pedidoEnCurso.ts';
 
 const CLAVE = 'tavol_pedido_en_curso';
@@ -78,14 +78,14 @@ test('a killed browser loses no line, and its order keeps its request key', asyn
 });
 
 test('the request key follows the body, and changes once what was sent is settled', () => {
-  let id = 1;
-  const clave = crearClaveDeEnvio({ leer: () => `id${id}`, renovar: () => id++ });
+  almacenPedido.poner(anadirProducto(producto()));
   const cuerpo = { items: [{ producto_id: 1, cantidad: 1 }] };
-  const primera = clave.para(cuerpo);
-  expect(clave.para(structuredClone(cuerpo))).toBe(primera);
-  expect(clave.para({ items: [{ producto_id: 1, cantidad: 2 }] })).not.toBe(primera);
-  expect(clave.para(cuerpo)).toBe(primera);
-  clave.olvidar();
-  expect(clave.para(cuerpo)).not.toBe(primera);
+  const primera = clavePedido.para(cuerpo);
+  expect(clavePedido.para(structuredClone(cuerpo))).toBe(primera);
+  expect(clavePedido.para({ items: [{ producto_id: 1, cantidad: 2 }] })).not.toBe(primera);
+  expect(clavePedido.para(cuerpo)).toBe(primera);
+  clavePedido.olvidar();
+  expect(clavePedido.para(cuerpo)).not.toBe(primera);
+  almacenPedido.vaciar();
   expect(huellaTexto('abc')).toBe('3772q3');
 });

@@ -104,7 +104,7 @@ test('taken tables are not on offer, but for the order that holds them', () => {
     pedido(1, 't 2'),
     pedido(2, '12'),
     pedido(3, '5'),
-    pedido(4, 'T2'),
+    pedido(4, 'T2', { estado: 'listo' }),
     pedido(5, 'T1', { origen: 'kiosko', cocina_retenida: 1 }),
     pedido(6, 'T1', { estado: 'entregado' }),
   ].filter(ocupaMesa);
