@@ -78,6 +78,30 @@ test('with a full disk, whoever is in goes on reading: this screen, a terminal a
   local.db.exec('PRAGMA query_only = OFF');
 });
 
+test('with a full disk people still come and go, and nobody guesses a PIN', async () => {
+  const eva = await activarUsuarios(local);
+  const entrar = async (pin: string) => {
+    const { status, cuerpo } = await eva.post('/api/usuarios/login', { usuario_id: 1, pin });
+    return status === 200 ? { 'X-Usuario-Token': String(cuerpo.token) } : status;
+  };
+  const verPedidos = async (sesion: object) =>
+    (await local.persona('Eva', { ...sesion }).get('/api/pedidos')).status;
+
+  local.db.exec('PRAGMA query_only = ON');
+  await eva.lograr('POST', '/api/usuarios/logout');
+  expect(await verPedidos(eva.cabeceras)).toBe(401);
+  const sesion = await entrar(PIN);
+  Object.assign(eva.cabeceras, sesion);
+  expect(await verPedidos(eva.cabeceras)).toBe(200);
+  expect((await eva.get('/api/informes/ventas')).cuerpo.codigo).toBe('ELEVACION_REQUERIDA');
+  await eva.lograr('POST', '/api/usuarios/elevar', { password: PASSWORD });
+  expect((await eva.get('/api/informes/ventas')).cuerpo.codigo).toBeUndefined();
+  const intentos = [];
+  for (const pin of ['1111', '2222', '3333', '4444', '5555', PIN]) intentos.push(await entrar(pin));
+  expect(intentos).toEqual([401, 401, 401, 401, 429, 429]);
+  local.db.exec('PRAGMA query_only = OFF');
+});
+
 test('waiters and their codes: the supervisor PIN guards the codes, the clock is open to all', async () => {
   const eva = await activarUsuarios(local);
   const pantalla = await local.pantalla();

@@ -6,7 +6,9 @@ import { fallo } from '../../utils/fallo.ts';
 import { quedanDe } from '../../utils/reloj.ts';
 import { anotarSiCabe } from '../../utils/segundoPlano.ts';
 import { hashToken } from '../equipos/terminalesService.ts';
+import { type Intentos, intentosSinAnotar } from './intentos.ts';
 import { validarPin, verificarSecreto } from './secretos.ts';
+import { borrarSesion, guardarSesion, leerSesion } from './sesionesAbiertas.ts';
 import { BLOQUEO_MS, type FilaUsuario, obtener, publico } from './usuariosService.ts';
 
 const MAX_FALLOS = 5;
@@ -16,7 +18,6 @@ const REFRESCO_USO_MS = 60_000;
 const MAX_DISPOSITIVO = 60;
 
 export interface Sesion {
-  id: number;
   usuario: Usuario;
   /** Epoch milliseconds; 0 while the owner's confirmation of the password is not in force. */
   elevada_hasta: number;
@@ -57,9 +58,17 @@ export async function iniciarSesion(
 ): Promise<{ token: string; usuario: Usuario }> {
   const usuario = await identificar(db, usuarioId, pin, ahora);
   const token = randomBytes(24).toString('base64url');
-  db.sql.run`DELETE FROM sesiones_usuario WHERE ultimo_uso < ${ahora - INACTIVIDAD_MAX_MS}`;
-  db.sql.run`INSERT INTO sesiones_usuario (token_hash, usuario_id, dispositivo, creada_en, ultimo_uso)
-    VALUES (${hashToken(token)}, ${usuario.id}, ${dispositivo?.slice(0, MAX_DISPOSITIVO) || null}, ${ahora}, ${ahora})`;
+  anotarSiCabe(
+    () => db.sql.run`DELETE FROM sesiones_usuario WHERE ultimo_uso < ${ahora - INACTIVIDAD_MAX_MS}`,
+  );
+  guardarSesion(db, {
+    token_hash: hashToken(token),
+    usuario_id: usuario.id,
+    dispositivo: dispositivo?.slice(0, MAX_DISPOSITIVO) || null,
+    creada_en: ahora,
+    ultimo_uso: ahora,
+    elevada_hasta: 0,
+  });
   return { token, usuario: publico(usuario) };
 }
 
@@ -75,29 +84,24 @@ export function identificar(db: Base, id: number, pin: unknown, ahora: number): 
 }
 
 export function resolverSesion(db: Base, token: unknown, ahora = Date.now()): Sesion | null {
-  if (typeof token !== 'string' || !token) return null;
-  const fila = db.sql.get<Usuario & { sesion: number; ultimo_uso: number; elevada_hasta: number }>`
-    SELECT s.id AS sesion, s.ultimo_uso, s.elevada_hasta, u.id, u.nombre, u.rol
-    FROM sesiones_usuario s JOIN usuarios u ON u.id = s.usuario_id
-    WHERE s.token_hash = ${hashToken(token)} AND u.activo = 1`;
-  if (!fila) return null;
-  const sinUso = ahora - fila.ultimo_uso;
+  const sesion = typeof token === 'string' && token ? leerSesion(db, hashToken(token)) : null;
+  const usuario =
+    sesion &&
+    db.sql.get<Usuario>`SELECT id, nombre, rol FROM usuarios WHERE id = ${sesion.usuario_id} AND activo = 1`;
+  if (!usuario) return null;
+  const sinUso = ahora - sesion.ultimo_uso;
   if (sinUso > INACTIVIDAD_MAX_MS) {
-    anotarSiCabe(() => db.sql.run`DELETE FROM sesiones_usuario WHERE id = ${fila.sesion}`);
+    borrarSesion(db, sesion.token_hash);
     return null;
   }
   // Also one that was used while the clock was ahead, which would otherwise last until that day.
-  if (Math.abs(sinUso) > REFRESCO_USO_MS)
-    anotarSiCabe(
-      () => db.sql.run`UPDATE sesiones_usuario SET ultimo_uso = ${ahora} WHERE id = ${fila.sesion}`,
-    );
-  const elevada = quedanDe(ELEVACION_MS, fila.elevada_hasta, ahora) > 0;
-  return { id: fila.sesion, usuario: publico(fila), elevada_hasta: elevada ? fila.elevada_hasta : 0 };
+  if (Math.abs(sinUso) > REFRESCO_USO_MS) guardarSesion(db, { ...sesion, ultimo_uso: ahora });
+  const elevada = quedanDe(ELEVACION_MS, sesion.elevada_hasta, ahora) > 0;
+  return { usuario: publico(usuario), elevada_hasta: elevada ? sesion.elevada_hasta : 0 };
 }
 
 export function cerrarSesion(db: Base, token: unknown): void {
-  if (typeof token === 'string' && token)
-    db.sql.run`DELETE FROM sesiones_usuario WHERE token_hash = ${hashToken(token)}`;
+  if (typeof token === 'string' && token) borrarSesion(db, hashToken(token));
 }
 
 /** The owner's password opens what is only his, for this session and ten minutes. */
@@ -113,7 +117,9 @@ export async function elevar(
   const dado = typeof password === 'string' ? password : null;
   await comprobarConBloqueo(db, () => obtener(db, sesion.usuario.id), PASSWORD, dado, ahora);
   const elevada_hasta = ahora + ELEVACION_MS;
-  db.sql.run`UPDATE sesiones_usuario SET elevada_hasta = ${elevada_hasta} WHERE id = ${sesion.id}`;
+  // Read again: it may have been closed meanwhile.
+  const abierta = leerSesion(db, hashToken(String(token)));
+  if (abierta) guardarSesion(db, { ...abierta, elevada_hasta });
   return { elevada_hasta };
 }
 
@@ -134,32 +140,41 @@ async function comprobarConBloqueo(
   dado: string | null,
   ahora: number,
 ): Promise<FilaUsuario> {
+  // A new secret starts anew.
+  const claveDe = (usuario: FilaUsuario): string => `${usuario.id} ${usuario[columnaHash]}`;
+  const intentosDe = (usuario: FilaUsuario): Intentos =>
+    intentosSinAnotar.de(db).get(claveDe(usuario)) ?? {
+      fallos: usuario[columnaFallos],
+      bloqueo: usuario[columnaBloqueo],
+    };
   const antes = leer();
-  exigirSinBloqueo(antes[columnaBloqueo], ahora);
+  const intentosAntes = intentosDe(antes);
+  exigirSinBloqueo(intentosAntes.bloqueo, ahora);
   const hash = antes[columnaHash];
   const coincide = dado !== null && (await verificarSecreto(dado, hash));
   const usuario = leer();
-  const bloqueo = usuario[columnaBloqueo];
-  if (bloqueo && bloqueo !== antes[columnaBloqueo]) throw bloqueado(BLOQUEO_MS);
-  const anotar = (fallos: number, hasta: number) =>
-    db
-      .prepare(`UPDATE usuarios SET ${columnaFallos} = ?, ${columnaBloqueo} = ? WHERE id = ?`)
-      .run(fallos, hasta, usuario.id);
+  const { fallos, bloqueo } = intentosDe(usuario);
+  if (bloqueo && bloqueo !== intentosAntes.bloqueo) throw bloqueado(BLOQUEO_MS);
+  const anotar = (intentos: Intentos) =>
+    intentosSinAnotar.guardar(db, claveDe(usuario), intentos, () =>
+      db
+        .prepare(`UPDATE usuarios SET ${columnaFallos} = ?, ${columnaBloqueo} = ? WHERE id = ?`)
+        .run(intentos.fallos, intentos.bloqueo, usuario.id),
+    );
   if (coincide && usuario[columnaHash] === hash) {
-    if (usuario[columnaFallos]) anotarSiCabe(() => anotar(0, bloqueo));
+    if (fallos) anotar({ fallos: 0, bloqueo });
     return usuario;
   }
-  const fallos = usuario[columnaFallos] + 1;
-  if (fallos >= MAX_FALLOS) {
-    anotar(0, ahora + BLOQUEO_MS);
+  if (fallos + 1 >= MAX_FALLOS) {
+    anotar({ fallos: 0, bloqueo: ahora + BLOQUEO_MS });
     console.warn(
       `[usuarios] ${nombreSecreto} incorrecto ${MAX_FALLOS} veces seguidas para "${usuario.nombre}": bloqueado 1 minuto`,
     );
     throw bloqueado(BLOQUEO_MS);
   }
-  anotar(fallos, bloqueo);
+  anotar({ fallos: fallos + 1, bloqueo });
   throw fallo(`${nombreSecreto} incorrecto`, 401, 'SECRETO_INCORRECTO', {
-    intentos_restantes: MAX_FALLOS - fallos,
+    intentos_restantes: MAX_FALLOS - fallos - 1,
   });
 }
 

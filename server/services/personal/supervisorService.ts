@@ -5,7 +5,7 @@ import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
 import { quedanDe } from '../../utils/reloj.ts';
-import { anotarSiCabe } from '../../utils/segundoPlano.ts';
+import { type Intentos, intentosSinAnotar } from './intentos.ts';
 import { hashSecreto, validarPin, verificarSecreto } from './secretos.ts';
 
 const TIPOS: readonly TipoPin[] = ['supervisor', 'invitaciones', 'facturas'];
@@ -32,26 +32,25 @@ export async function exigirPin(db: Base, tipo: TipoPin, pin: unknown, ahora = D
   const hash = leer(db, `pin_${tipo}`);
   if (!hash) return true;
   if (sinValor(pin)) throw fallo(`Hace falta el PIN ${NOMBRES[tipo]}`, 403, 'PIN_REQUERIDO', { pin: tipo });
-  const bloqueo = leerBloqueo(db, tipo);
-  const quedan = quedanDe(BLOQUEO_MS, bloqueo, ahora);
+  const antes = leerIntentos(db, tipo);
+  const quedan = quedanDe(BLOQUEO_MS, antes.bloqueo, ahora);
   if (quedan) throw bloqueado(tipo, quedan);
   const coincide = validarPin(pin) && (await verificarSecreto(pin, hash));
   // Other requests ran meanwhile: their failures count, and the PIN may be another one now.
-  const nuevo = leerBloqueo(db, tipo);
-  if (nuevo && nuevo !== bloqueo) throw bloqueado(tipo, BLOQUEO_MS);
-  const fallos = Number(leer(db, `fallos_${tipo}`) ?? 0);
+  const { fallos, bloqueo } = leerIntentos(db, tipo);
+  if (bloqueo && bloqueo !== antes.bloqueo) throw bloqueado(tipo, BLOQUEO_MS);
   if (coincide && leer(db, `pin_${tipo}`) === hash) {
-    if (fallos) anotarSiCabe(() => guardar(db, { [`fallos_${tipo}`]: 0 }));
+    if (fallos) anotar(db, tipo, { fallos: 0, bloqueo });
     return true;
   }
   if (fallos + 1 < MAX_FALLOS) {
-    guardar(db, { [`fallos_${tipo}`]: fallos + 1 });
+    anotar(db, tipo, { fallos: fallos + 1, bloqueo });
     throw fallo('PIN incorrecto', 403, 'PIN_INCORRECTO', {
       pin: tipo,
       intentos_restantes: MAX_FALLOS - fallos - 1,
     });
   }
-  guardar(db, { [`fallos_${tipo}`]: 0, [`bloqueo_${tipo}`]: ahora + BLOQUEO_MS });
+  anotar(db, tipo, { fallos: 0, bloqueo: ahora + BLOQUEO_MS });
   console.warn(
     `[supervisor] PIN incorrecto ${MAX_FALLOS} veces seguidas: bloqueado ${BLOQUEO_MS / 60_000} min`,
   );
@@ -149,7 +148,16 @@ function exigirPinNuevo(pin: unknown): void {
   if (!validarPin(pin)) throw fallo('El PIN debe tener exactamente 4 cifras', 400);
 }
 
-const leerBloqueo = (db: Base, tipo: TipoPin): number => Number(leer(db, `bloqueo_${tipo}`) ?? 0);
+const leerIntentos = (db: Base, tipo: TipoPin): Intentos =>
+  intentosSinAnotar.de(db).get(tipo) ?? {
+    fallos: Number(leer(db, `fallos_${tipo}`) ?? 0),
+    bloqueo: Number(leer(db, `bloqueo_${tipo}`) ?? 0),
+  };
+
+const anotar = (db: Base, tipo: TipoPin, intentos: Intentos): void =>
+  intentosSinAnotar.guardar(db, tipo, intentos, () =>
+    guardar(db, { [`fallos_${tipo}`]: intentos.fallos, [`bloqueo_${tipo}`]: intentos.bloqueo }),
+  );
 
 function bloqueado(tipo: TipoPin, ms: number): Error {
   const segundos = Math.max(1, Math.ceil(ms / 1000));
@@ -161,6 +169,7 @@ function bloqueado(tipo: TipoPin, ms: number): Error {
 function guardarPin(db: Base, tipo: TipoPin, pin: unknown): EstadoSupervisores {
   const hash = pin === null ? null : hashSecreto(String(pin));
   return transaccion(db, () => {
+    intentosSinAnotar.de(db).delete(tipo);
     guardar(db, { [`pin_${tipo}`]: hash, [`fallos_${tipo}`]: 0, [`bloqueo_${tipo}`]: 0 });
     return estado(db);
   });

@@ -14,6 +14,7 @@ import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { quedanDe } from '../../utils/reloj.ts';
 import { hashSecreto, validarPin } from './secretos.ts';
+import { borrarSesionesDe } from './sesionesAbiertas.ts';
 
 export const ROLES_CON_PIN_EN_MASTER: readonly Rol[] = ['dueno', 'encargado', 'repartidor'];
 const MIN_PASSWORD = 6;
@@ -103,7 +104,7 @@ export function actualizarUsuario(
       WHERE id = ${id}`;
     if (activo && !antes.activo) exigirAlgunDueno(db);
     if (!activo || !sinValor(cambios.pin) || !sinValor(cambios.password) || rol !== antes.rol)
-      db.sql.run`DELETE FROM sesiones_usuario WHERE usuario_id = ${id}`;
+      borrarSesionesDe(db, id);
     return detallar(obtener(db, id));
   });
   if (!sinValor(cambios.pin)) avisarPin(db, usuario, cambios.pin, onPin);
