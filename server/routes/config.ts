@@ -22,7 +22,7 @@ const DE_ESTE_EQUIPO = [CLAVE_SERVIDOR, CLAVE_TOKEN];
  * outside, whether this base is a copy, and on whose machine Windows logs in.
  */
 const DECIDE_EL_RUMBO =
-  /^(tunel_|slave_|relevo_|gestion_|redsys_)|_(url|key|token|password)$|^(url_publica|backup_carpeta|copia_restaurada|verifactu_certificado_ruta|version_fijada(_antes)?)$/;
+  /^(tunel_|slave_|relevo_|gestion_|redsys_)|_(url|key|token|password|sid)$|^(url_publica|backup_carpeta|copia_restaurada|verifactu_certificado_ruta|version_fijada(_antes)?)$/;
 
 export const configRouter = crearRouter();
 

@@ -70,6 +70,7 @@ test('on an open network a stranger sells, but neither reads a secret nor says w
     [403, 'PUT', '/api/configuracion/actualizaciones_url', valor],
     [403, 'PUT', '/api/config/retell_api_key', valor],
     [403, 'PUT', '/api/config/voz_token', valor],
+    [403, 'PUT', '/api/config/twilio_account_sid', valor],
     [403, 'PUT', '/api/config/copia_restaurada', { valor: '{}' }],
     [403, 'PUT', '/api/config/verifactu_certificado_ruta', { valor: '\\\\ajeno\\c.p12' }],
     [403, 'POST', '/api/usuarios/web-reparto', { nombre: 'Intruso', rol: 'dueno', pin: '6666' }],
