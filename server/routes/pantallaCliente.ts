@@ -3,6 +3,7 @@ import { extname, join } from 'node:path';
 import express, { type Request, type Router } from 'express';
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { CABECERA_TERMINAL } from '../middleware/dispositivoToken.ts';
+import { exigirDeLaCasa } from '../middleware/sesionUsuario.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { esPeticionLocal, ipDe } from '../services/equipos/origenPeticion.ts';
 import { guardarAjustes } from '../services/pantallaCliente/ajustes.ts';
@@ -33,7 +34,11 @@ export function crearPantallaClienteRouter(pantalla: PantallaCliente): Router {
   router.delete('/imagen', (req, res) =>
     res.json(cambiar(req, () => quitarImagen(pantalla.carpeta, req.query.tipo, req.query.archivo))),
   );
-  router.post('/codigo', (req, res) => res.status(201).json(pantalla.crearCodigo(req.body ?? {})));
+  router.post('/codigo', (req, res) => {
+    // A display that is paired today is let in for ever.
+    exigirDeLaCasa(req);
+    res.status(201).json(pantalla.crearCodigo(req.body ?? {}));
+  });
   router.delete('/pantallas/:id', (req, res) =>
     res.json(cambiar(req, () => olvidarPantalla(baseDe(req), Number(req.params.id) || 0))),
   );

@@ -74,6 +74,7 @@ test('on an open network a stranger sells, but neither reads a secret nor says w
     [403, 'PUT', '/api/config/copia_restaurada', { valor: '{}' }],
     [403, 'PUT', '/api/config/verifactu_certificado_ruta', { valor: '\\\\ajeno\\c.p12' }],
     [403, 'POST', '/api/usuarios/web-reparto', { nombre: 'Intruso', rol: 'dueno', pin: '6666' }],
+    [403, 'POST', '/api/pantalla-cliente/codigo', { caja: 'principal' }],
     [403, 'POST', '/api/tunel/enrolar', { paquete: {} }],
     [403, 'POST', '/api/supervisores/supervisor', { pin: '6666' }],
   ];
