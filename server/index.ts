@@ -13,7 +13,11 @@ import { avisoDeCambios } from './middleware/avisoCatalogo.ts';
 import { avisoDeStock } from './middleware/avisoStock.ts';
 import { avisoDeCarta } from './middleware/cartaCambiada.ts';
 import { leerCuerpo } from './middleware/cuerpos.ts';
-import { crearAutorizacionSocket, crearMiddlewareDispositivo } from './middleware/dispositivoToken.ts';
+import {
+  crearAutorizacionSocket,
+  crearMiddlewareDispositivo,
+  redAbierta,
+} from './middleware/dispositivoToken.ts';
 import { errorHandler } from './middleware/errorHandler.ts';
 import { crearIdempotencia } from './middleware/idempotencia.ts';
 import { sesionUsuario } from './middleware/sesionUsuario.ts';
@@ -52,7 +56,7 @@ export function startServer(opciones: OpcionesServidor): ServidorEnMarcha {
     cors: { origin: true },
     // Nobody sends more than a list of printers, and a packet is parsed before its token is seen.
     maxHttpBufferSize: 20_000,
-    allowRequest: (req, responder) => responder(null, !esPaginaAjena(req)),
+    allowRequest: (req, responder) => responder(null, !esPaginaAjena(req, () => redAbierta(db))),
   });
   const lector = crearLector(dbPath);
   const compartidos = { db, io, port, dataDir, uploadsDir, lector };

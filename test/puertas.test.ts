@@ -98,6 +98,24 @@ test("a foreign web page gets no further at this PC's address on the network; it
   }
 });
 
+test('a device that shows its token may call this PC by any name that leads here', async () => {
+  const Host = 'caja.casapepa.example:4000';
+  const conToken = { Host, 'X-Dispositivo-Token': generarTokenDispositivos(local.db) };
+  const casos: [number, string, Cabeceras][] = [
+    [401, '/api/clientes', { Host }],
+    [200, '/api/clientes', conToken],
+    [200, '/api/clientes', { ...conToken, Origin: `http://${Host}` }],
+    [403, '/api/clientes', { ...conToken, Origin: 'https://ajena.example' }],
+    [200, '/socket.io/?EIO=4&transport=polling', conToken],
+  ];
+  for (const [estado, ruta, cabeceras] of casos)
+    expect([await estadoDe(ruta, cabeceras, { localAddress: '127.0.0.2' }), ruta, cabeceras]).toEqual([
+      estado,
+      ruta,
+      cabeceras,
+    ]);
+});
+
 test('bodies that would stall the tills, or that no route can read, are refused', async () => {
   generarTokenDispositivos(local.db);
   const grande = JSON.stringify({ nombre: 'Eva', relleno: 'x'.repeat(2 ** 20) });

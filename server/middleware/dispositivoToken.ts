@@ -62,11 +62,16 @@ function juzgar(db: Base, credenciales: () => Credenciales): Veredicto {
   return { rechazo: 'DISPOSITIVO_NO_AUTORIZADO' };
 }
 
+/** Whoever shows nothing is let in. */
+export const redAbierta = (db: Base): boolean =>
+  !('rechazo' in juzgar(db, () => ({ ip: null, tokenTerminal: null, tokenDispositivo: null })));
+
 export function crearMiddlewareDispositivo(puertas: Puertas): RequestHandler {
   return function dispositivoToken(req: Request, _res, next) {
     req.pide = puertas(req.path);
     const publica = req.pide === 'nada';
-    if (!publica && esPaginaAjena(req)) throw fallo('Una página web ajena no puede usar este equipo.', 403);
+    if (!publica && esPaginaAjena(req, () => redAbierta(baseDe(req))))
+      throw fallo('Una página web ajena no puede usar este equipo.', 403);
     req.acreditada = esPeticionLocal(req);
     if (publica || req.acreditada) return next();
     const veredicto = juzgar(baseDe(req), () => ({

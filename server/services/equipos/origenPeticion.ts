@@ -35,21 +35,25 @@ const nombreEn = (direccion: string): string | undefined =>
  * Any web page open on a device of the restaurant can call this PC, with whatever headers it likes. Its `Origin`
  * gives it away, or its `Host` when it has made its own name point here; the public address has a `Host` of its own.
  */
-export const esPaginaAjena = (req: Origen): boolean =>
-  llegaDeAqui(req)
-    ? esAjeno(req.headers.origin) || (!esReenviada(req) && esAjeno(req.headers.host))
-    : esAjenaEnLaRed(req.headers);
+export const esPaginaAjena = (req: Origen, redAbierta: () => boolean): boolean =>
+  llegaDeAqui(req) ? esAjenaAqui(req) : esAjenaEnLaRed(req.headers, redAbierta);
 
-function esAjenaEnLaRed({ origin, host }: Origen['headers']): boolean {
+const esAjenaAqui = (req: Origen): boolean =>
+  esAjeno(req.headers.origin) || (!esReenviada(req) && esAjeno(req.headers.host));
+
+function esAjenaEnLaRed({ origin, host }: Origen['headers'], redAbierta: () => boolean): boolean {
   const pedido = nombreEn(`http://${host}`) ?? '';
-  if (!origin) return esAjeno(host) && !NOMBRE_DE_CASA.test(pedido);
-  // The page of an app has no web address.
-  if (!esAjeno(origin) || !/^https?:/i.test(String(origin))) return false;
-  return !NOMBRE_DE_CASA.test(pedido) || nombreEn(String(origin)) !== pedido;
+  if (origin) {
+    // The page of an app has no web address.
+    if (!esAjeno(origin) || !/^https?:/i.test(String(origin))) return false;
+    if (nombreEn(String(origin)) !== pedido) return true;
+  }
+  // Where devices need a token, the name says nothing: no such page knows one.
+  return esAjeno(host) && !NOMBRE_DE_CASA.test(pedido) && redAbierta();
 }
 
 export const esPeticionLocal = (req: Origen): boolean =>
-  llegaDeAqui(req) && !esReenviada(req) && !esPaginaAjena(req);
+  llegaDeAqui(req) && !esReenviada(req) && !esAjenaAqui(req);
 
 const puertos = new WeakMap<Base, number>();
 
