@@ -73,8 +73,9 @@ test('a long sale keeps its last lines and its total in sight, and no old amount
   const vender = () =>
     ana.lograr('POST', '/api/pantalla-cliente/venta', { venta: { lineas, total: 135_000 } });
   await ana.lograr('PUT', '/api/pantalla-cliente/ajustes', { escalas: { general: 200, total: 200 } });
-  await vender();
   await pantalla.goto(`${local.url}/pantalla-cliente`);
+  // Only now: the window opened on the sale screen, which tells the display of its own, empty sale.
+  await vender();
   await seLee(pantalla).toMatch(/\+2\d productos más .*Plato 30 45,00 €/);
   for (const texto of ['Plato 30', '1350,00 €']) {
     const { x = 0, y = 0, width = 801, height = 0 } = (await pantalla.getByText(texto).boundingBox()) ?? {};
