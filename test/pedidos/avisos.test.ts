@@ -15,6 +15,7 @@ afterEach(() => mensajeria.cerrar());
 
 const LUIS = { nombre: 'Luis', telefono: '600 11 12 22' };
 const ANNE = { nombre: 'Anne', telefono: '0033 612 345 678' };
+const EVA = { nombre: 'Eva', telefono: '34655443322' };
 
 async function listo(datos: Partial<NuevoPedido>): Promise<number> {
   const { id } = await ana.crearPedido({ items: [{ producto_id: carta.agua.id }], ...datos });
@@ -30,6 +31,7 @@ test('a customer with a phone is told that the order is ready, once for each tim
   setConfig(local.db, 'notificaciones_canal', 'whatsapp');
   await listo({ tipo: 'delivery', cliente: ANNE, direccion: 'Calle Sol 4' });
   await listo({ tipo: 'mesa', cliente: { nombre: 'Sin teléfono' } });
+  await listo({ tipo: 'mesa', cliente: EVA });
 
   expect(mensajeria.mensajes).toEqual([
     {
@@ -48,6 +50,7 @@ test('a customer with a phone is told that the order is ready, once for each tim
         ['Body', 'Tu pedido de Casa Pepa está en camino.'],
       ],
     }),
+    expect.objectContaining({ campos: expect.arrayContaining([['To', 'whatsapp:+34655443322']]) }),
   ]);
   expect(await pantalla.espera('notificacion:actualizada')).toMatchObject({
     pedido_id: recogida,
@@ -58,10 +61,10 @@ test('a customer with a phone is told that the order is ready, once for each tim
   await ana.ponerEstado(recogida, 'entregado');
   await ana.lograr('POST', `/api/pedidos/${recogida}/reenviar-notificacion`);
   await local.todoHecho();
-  expect(mensajeria.mensajes).toHaveLength(2);
+  expect(mensajeria.mensajes).toHaveLength(3);
   await ana.ponerEstado(recogida, 'listo');
   await local.todoHecho();
-  expect(mensajeria.mensajes).toHaveLength(3);
+  expect(mensajeria.mensajes).toHaveLength(4);
 });
 
 test('a notice that fails is tried five times, then only by hand', async () => {

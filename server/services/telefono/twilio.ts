@@ -25,10 +25,11 @@ const leerCuenta = (db: Base) => ({
 export const hayMensajeria = (db: Base): boolean => Object.values(leerCuenta(db)).every(Boolean);
 
 /** The service takes a number only with its country code, and people write Spanish ones as they dial them. */
-function numeroInternacional(escrito: string): string {
-  const numero = escrito.replace(/[^\d+]/g, '').replace(/^00/, '+');
-  return /^[6-9]\d{8}$/.test(numero) ? `+34${numero}` : numero;
-}
+const numeroInternacional = (escrito: string): string =>
+  escrito
+    .replace(/[^\d+]/g, '')
+    .replace(/^00/, '+')
+    .replace(/^(?:34)?(?=[6-9]\d{8}$)/, '+34');
 
 /** Sends one message; nothing is kept or tried again here. Resolves with the service's answer. */
 export async function enviarMensaje(db: Base, { to, canal, texto }: Mensaje): Promise<unknown> {
