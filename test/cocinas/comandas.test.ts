@@ -224,6 +224,11 @@ test('a table order that becomes a delivery prints when deliveries do, and once'
   expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa sigue, sigue 1 Pizza carbonara (Grande)']);
   await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado: 'en_preparacion' });
   expect(await salio()).toEqual(['PIZZAS 1 Pizza carbonara (Grande) sigue, sigue 1 Hamburguesa']);
+
+  guardar(local.db, 'delivery', { cocina1_cuando: 'manual', cocina2_cuando: 'no' });
+  const otro = await ana.crearPedido({ items: [{ producto_id: carta.burger.id }, unaPizza()] });
+  await ana.lograr('POST', `/api/pedidos/${otro.id}/mover-a-delivery`, { direccion: 'Sol 1', nombre: 'Eva' });
+  expect(await salio()).toEqual([]);
 });
 
 test('a terminal that takes its time holds up neither the other kitchen nor prints twice', async () => {

@@ -77,7 +77,9 @@ export function comandaPorLlegar(
 export const apuntarAlMover = (db: Base, pedidoId: number): void =>
   apuntar(db, pedidoId, (pedido, { cocinasCuando }) => ({
     ticket: false,
-    cocinas: COCINAS.filter((id) => cocinasCuando[id] !== 'manual' && !comandaPorLlegar(db, pedido, id)),
+    cocinas: COCINAS.filter(
+      (id) => !['manual', 'no'].includes(cocinasCuando[id]) && !comandaPorLlegar(db, pedido, id),
+    ),
   }));
 
 export const imprimirAlMover = (db: Base, io: ServidorIo, pedidoId: number, port: Puerto): Promise<void> =>
