@@ -164,6 +164,38 @@ test('what a customer says once his order is out reaches the kitchens that have 
   expect(await marcado(id)).toBe(false);
 });
 
+test('what a kitchen packs without cooking it is corrected there too; what it never had on paper is not', async () => {
+  const { id, items } = await ana.crearPedido({
+    tipo: 'recogida',
+    items: [{ producto_id: carta.cola.id, cantidad: 2 }],
+  });
+  expect(await salio()).toEqual(['PIZZAS 2 Cocacola']);
+  await ana.lograr('PUT', `/api/pedidos/${id}/alergias`, { alergias: ['kiwi'] });
+  await listo(id);
+  expect(await salio()).toEqual(['PIZZAS PEDIDO MODIFICADO 2 Cocacola']);
+  await ana.lograr('PATCH', `/api/pedidos/${id}/items/${items[0]?.id}/unidad`, { notas: 'sin azúcar' });
+  expect(await marcado(id)).toBe(true);
+  await listo(id);
+  expect(await salio()).toEqual(['PIZZAS PEDIDO MODIFICADO 1 Cocacola 1 Cocacola AZÚCAR']);
+  await ana.anadir(id, { producto_id: carta.cola.id });
+  await listo(id);
+  await quitar(id, items[0]?.id);
+  await listo(id);
+  expect([await salio(), await marcado(id)]).toEqual([[], false]);
+
+  await ana.anadir(id, unaPizza('Grande'));
+  const conHielo = await ana.anadir(id, { producto_id: carta.cola.id, notas: 'con hielo' });
+  await listo(id);
+  expect(await salio()).toEqual([
+    'PIZZAS AÑADIDO 1 Pizza carbonara (Grande) sigue, sigue 1 Cocacola (con hielo)',
+  ]);
+  await ana.lograr('PATCH', `/api/pedidos/${id}/items/${conHielo.items.at(-1)?.id}`, { notas: 'sin hielo' });
+  await listo(id);
+  expect(await salio()).toEqual([
+    'PIZZAS PEDIDO MODIFICADO 1 Pizza carbonara (Grande) 1 Cocacola AZÚCAR 1 Cocacola HIELO',
+  ]);
+});
+
 test.each<[TipoPedido, EstadoPedido, EstadoPedido]>([
   ['mesa', 'listo', 'pendiente'],
   ['mesa', 'entregado', 'pendiente'],

@@ -33,7 +33,9 @@ export function recordarNotas(db: Base, pedido: PedidoLeido | null): void {
 export function anotarNotas(db: Base, id: IdCocina, papel: PapelConNotas, { entero = false } = {}): void {
   const anterior = leerNotas(db, [papel.id])(papel.id, id);
   if (!anterior) return;
-  const platos = contar(papel.items, id, ({ cantidad }) => cantidad, entero ? {} : anterior.platos);
+  // A drink that is added along with a dish is on its paper, although no kitchen has it.
+  const lineas = papel.items.map((linea) => ({ ...linea, cocina: linea.cocina ?? id }));
+  const platos = contar(lineas, id, ({ cantidad }) => cantidad, entero ? {} : anterior.platos);
   const leido: Leido = { alergias: papel.alergias, platos };
   db.sql.run`UPDATE notas_en_papel SET leido_json = ${JSON.stringify(leido)}
     WHERE pedido_id = ${papel.id} AND cocina = ${id}`;
@@ -59,13 +61,22 @@ export function leerNotas(
 export function notasSinDecir(pedido: PedidoLeido, id: IdCocina, leido: Leido | undefined): boolean {
   if (!leido) return false;
   const ahora = loQueDiria(pedido, id);
-  const platos = Object.entries(ahora.platos);
-  // More units of a dish than there are now only mean that some were taken off.
+  // Units that are gone were taken off, and new ones added: a dish with both has another note.
+  const nuevos = deQueHayMas(ahora, leido);
   return (
-    platos.some(([plato, unidades]) => unidades > (leido.platos[plato] ?? 0)) ||
-    (platos.length > 0 && new Set(ahora.alergias).symmetricDifference(new Set(leido.alergias)).size > 0)
+    !nuevos.isDisjointFrom(deQueHayMas(leido, ahora)) ||
+    (Object.keys(ahora.platos).length > 0 &&
+      new Set(ahora.alergias).symmetricDifference(new Set(leido.alergias)).size > 0)
   );
 }
+
+/** The products of which one has more units with some note than the other. */
+const deQueHayMas = (uno: Leido, otro: Leido): Set<number> =>
+  new Set(
+    Object.entries(uno.platos)
+      .filter(([plato, unidades]) => unidades > (otro.platos[plato] ?? 0))
+      .map(([plato]) => Number.parseInt(plato, 10)),
+  );
 
 const loQueDiria = (pedido: PedidoLeido, id: IdCocina): Leido => ({
   alergias: pedido.alergias,

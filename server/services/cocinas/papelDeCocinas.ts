@@ -161,9 +161,9 @@ export function repartir(lineas: LineaAnadida[], tipo: TipoPedido): Map<IdCocina
   );
 }
 
-/** The kitchen is told of what becomes of the line: a drink that only rides along on its ticket stays at the bar. */
+/** The kitchen cooks the line, packs it or lists it, and so is told what becomes of it. */
 export const leToca = (linea: LineaDeComanda, id: IdCocina): boolean =>
-  (linea.cocina === id && !linea.cocina_prestada) || seDetallaEn(linea, id);
+  linea.cocina === id || seDetallaEn(linea, id);
 
 /** The voided lines that the kitchen got on paper. */
 export const anuladasEnPapel = (pedido: EnCocinas, id: IdCocina): LineaAnulada[] =>
