@@ -3,7 +3,7 @@ import type { MetodoPago } from '../../comun/tipos/pedido.ts';
 import type { Base } from '../db/sqlite.ts';
 import { trasCobrar } from '../services/caja/cobrarPedido.ts';
 import { intentarImprimirCocinas } from '../services/cocinas/impresionCocinas.ts';
-import { jornadaDe, limitesJornada } from '../services/config/jornadaService.ts';
+import { inicioDeJornada } from '../services/config/jornadaService.ts';
 import { intentarImprimir } from '../services/impresion/impresionService.ts';
 import type { ServidorIo } from '../utils/io.ts';
 import { porTurnos } from '../utils/porTurnos.ts';
@@ -43,7 +43,6 @@ export async function reintentarImpresiones(
   ocupadas = new Set<string>(),
 ): Promise<void> {
   soltarCobrados(db, io, port);
-  const { inicio: hoy } = limitesJornada(db, jornadaDe(db));
   const filas = db.sql.all<FilaPorReintentar>`
     SELECT pedido_id, cocina, impresora FROM (
       SELECT pedido_id, NULL AS cocina, estado, intentos,
@@ -51,7 +50,7 @@ export async function reintentarImpresiones(
       UNION ALL
       SELECT pedido_id, cocina, estado, intentos, 'cocina ' || cocina FROM impresiones_cocina
     ) WHERE estado IN ('pendiente', 'error') AND intentos < ${MAX_INTENTOS}
-      AND (SELECT estado <> 'cancelado' AND (estado <> 'entregado' OR created_at >= ${hoy})
+      AND (SELECT estado <> 'cancelado' AND (estado <> 'entregado' OR created_at >= ${inicioDeJornada(db)})
         FROM pedidos WHERE id = pedido_id)`;
   const porImpresora = Map.groupBy(filas, ({ impresora }) => impresora);
   await Promise.all(
