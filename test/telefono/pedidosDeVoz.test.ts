@@ -304,7 +304,7 @@ describe('the own voice', () => {
         { cantidad: '1', producto_id: carta.hamburguesa.id, notas: 'sin queso' },
         item('cola'),
       ],
-      ...{ alergias: ['Gluten', 'Apio'], nombre_cliente: 'lola ', tipo: 'recogida', llamada_id: 'r1' },
+      ...{ alergias: ['trigo', 'Apio'], nombre_cliente: 'lola ', tipo: 'recogida', llamada_id: 'r1' },
     };
     expect(await registrar(otraForma)).toEqual({ ...respuesta, aviso: '' });
     const enPalabras = [
@@ -327,7 +327,7 @@ describe('the own voice', () => {
       {
         evento: 'menu_repetido',
         detalle:
-          'La llamada repitió el pedido con cambios, que aquí no están puestos. Alergias: apio, gluten, soja (antes: apio, gluten). Cola: 2 (antes: 1). Hamburguesa (sin queso): 0 (antes: 2). Menú del día (Agua) (Ensalada): 0 (antes: 1).',
+          'La llamada repitió el pedido con cambios, que aquí no están puestos. Alergias: Apio, Gluten, Soja (antes: Apio, Gluten). Cola: 2 (antes: 1). Hamburguesa (sin queso): 0 (antes: 2). Menú del día (Agua) (Ensalada): 0 (antes: 1).',
       },
     ]);
     await ana.lograr('PATCH', `/api/pedidos/${respuesta.pedido_id}/aviso-menu`);

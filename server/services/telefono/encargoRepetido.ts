@@ -1,5 +1,6 @@
 // A call has one order, and a repeat of its request gets the same answer. What the repeat asks for otherwise is
 // written down on that order, for a person to settle with the customer.
+import { nombresAlergenos, normalizarAlergias } from '../../../comun/alergenos.ts';
 import { eurosTexto } from '../../../comun/dinero.ts';
 import { textoExtra } from '../../../comun/extras.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
@@ -73,7 +74,9 @@ function leerEncargo(db: Base, cuerpo: Registro): Encargo {
   const importe = items ? null : centimosDeVoz(args.precio_total, {});
   return {
     datos: {
-      Alergias: listaDeTextos(args.alergias).sort().join(', '),
+      Alergias: nombresAlergenos(normalizarAlergias(listaDeTextos(args.alergias)))
+        .sort()
+        .join(', '),
       Tipo: tipo ? DESTINOS_DE_PEDIDO[tipo] : '',
       Mesa: extraerTexto(args.mesa_numero),
       Dirección: textoDeDireccion(args.direccion),
