@@ -26,6 +26,13 @@ export const ipsPropias = (): string[] => [
   '127.0.0.1',
 ];
 
+/** Of either family. */
+export const esDireccionPropia = (ip: string): boolean =>
+  ip.startsWith('127.') ||
+  Object.values(networkInterfaces()).some((direcciones) =>
+    direcciones?.some(({ address }) => address === ip),
+  );
+
 /** What identifies this PC on the local network, so that it never pairs with itself. */
 export interface EquipoPropio {
   eq: string;

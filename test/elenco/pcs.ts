@@ -41,7 +41,7 @@ export async function encenderPc({ central, nuevo = false, enlace, cascaron: cam
   writeFileSync(fichero, JSON.stringify({ puerto: await puertoLibre() }));
   const fetchFn: typeof fetch = (url, opciones) => {
     const destino = String(url).replace('https://master.example', `http://127.0.0.1:${central.puerto}`);
-    return destino.startsWith('http://127.')
+    return /^http:\/\/(127\.|\[::1\])/.test(destino)
       ? fetch(destino, opciones)
       : Promise.reject(new Error('sin red'));
   };

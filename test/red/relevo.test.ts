@@ -1,10 +1,12 @@
 // Two programs: a terminal pairs, watches its principal and takes over when it is lost.
 
+import dns from 'node:dns/promises';
 import { once } from 'node:events';
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage } from 'node:http';
+import { syncBuiltinESMExports } from 'node:module';
 import { join } from 'node:path';
-import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, describe, expect, type Mock, onTestFinished, test, vi } from 'vitest';
 import type { EstadoRelevo } from '../../comun/tipos/puente.ts';
 import { abrirArchivo, type Base } from '../../server/db/sqlite.ts';
 import { exigirParte, parteDe } from '../../server/partes.ts';
@@ -249,14 +251,42 @@ describe('the watch', () => {
     expect(oido.filter(({ headers }) => headers['x-terminal-token'])).toEqual([]);
   });
 
-  test('a principal that is known by its name is greeted at its number', async () => {
+  test.each([
+    ['is greeted there', '127.0.0.77', ['127.0.0.9', '127.0.0.5', '127.0.0.77'], 9],
+    ['is greeted there', '::1', ['127.0.0.9', '::1'], 9],
+    ['may be silent for a moment', '127.0.0.78', ['127.0.0.5', '127.0.0.77'], 5],
+  ])('a principal whose name has several numbers %s (%s)', async (_, ip, numeros, minutos) => {
+    const resolver = vi.spyOn(dns, 'lookup') as Mock;
+    resolver.mockResolvedValue(numeros.map((address) => ({ address })));
+    syncBuiltinESMExports();
+    onTestFinished(() => {
+      resolver.mockRestore();
+      syncBuiltinESMExports();
+    });
     cable.quitar();
-    await cable.enchufar('127.0.0.1');
-    writeFileSync(pc.fichero, JSON.stringify({ ...pc.ajustes(), ip_servidor: 'localhost' }));
+    await imitarPrincipal('127.0.0.5');
+    await cable.enchufar(ip);
+    writeFileSync(pc.fichero, JSON.stringify({ ...pc.ajustes(), ip_servidor: 'pc-caja' }));
     await pc.encender();
     await repartir({ ...PERMISOS, minutos: 9 });
     await ciclos(1);
-    expect(await estado()).toMatchObject({ fase: 'normal', minutos: 9 });
+    expect(await estado()).toMatchObject({ fase: 'normal', minutos });
+  });
+
+  test('a principal that proves itself is not taken for lost, though its answer is late or its copy is old', async () => {
+    const deVerdad = fetch;
+    const red = vi
+      .spyOn(globalThis, 'fetch')
+      .mockImplementation((url, opciones) =>
+        String(url).endsWith('/contacto') ? Promise.reject(new Error('tarde')) : deVerdad(url, opciones),
+      );
+    onTestFinished(() => red.mockRestore());
+    await ciclos(4);
+    expect(await estado()).toMatchObject({ fase: 'normal', minutos: 5 });
+    // The copy is older than the secret.
+    local.db.exec('UPDATE terminales SET secreto = NULL, secreto_guardado = 0');
+    await ciclos(4);
+    expect(await estado()).toMatchObject({ fase: 'normal', minutos: 5 });
   });
 
   test('updated since it paired, it still finds its principal, which gives it the secret that it lacks', async () => {

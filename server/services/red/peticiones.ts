@@ -23,14 +23,11 @@ export function postJson(
 }
 
 export const urlDeTerminal = ({ ip, puerto }: DireccionEnRed, ruta: string): string =>
-  `http://${ip}:${puerto}/api/terminal/${ruta}`;
+  `http://${ip.includes(':') ? `[${ip}]` : ip}:${puerto}/api/terminal/${ruta}`;
 
 /** The numbers behind a name, which may have several; an address is its own. */
 export const direccionesDe = async ({ ip, puerto }: DireccionEnRed): Promise<DireccionEnRed[]> =>
-  (await lookup(ip, { all: true, family: 4 }).catch(() => [])).map(({ address }) => ({
-    ip: address,
-    puerto,
-  }));
+  (await lookup(ip, { all: true }).catch(() => [])).map(({ address }) => ({ ip: address, puerto }));
 
 /** What a principal tells anybody about itself. */
 export const pedirInfo = (fetchFn: typeof fetch, donde: DireccionEnRed, timeoutMs: number) =>

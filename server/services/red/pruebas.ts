@@ -5,11 +5,12 @@ import type { CredencialesDeActualizacion } from '../../../comun/tipos/actualiza
 import type { DireccionEnRed } from '../../../comun/tipos/puente.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { type Registro, textoDe } from '../../utils/json.ts';
-import { ipsPropias } from '../../utils/network.ts';
+import { esDireccionPropia } from '../../utils/network.ts';
 import { type FilaTerminal, generarSecreto, leerTerminal } from '../equipos/terminalesService.ts';
 import { direccionesDe, postJson, urlDeTerminal } from './peticiones.ts';
 
-const TOPE_MS = 3000;
+/** A principal under load is as slow to prove itself as to answer a greeting. */
+export const TOPE_DEL_SALUDO_MS = 5000;
 const MAX_RETO = 100;
 
 export const nuevoReto = (): string => randomBytes(24).toString('base64url');
@@ -49,8 +50,16 @@ export async function probarPrincipal(
   secreto: string,
 ): Promise<{ donde: DireccionEnRed | undefined; contestaOtro: boolean }> {
   const direcciones = await direccionesDe(guardada);
-  const quienes = await Promise.all(direcciones.map((donde) => quienContesta(fetchFn, donde, secreto)));
-  return { donde: direcciones[quienes.indexOf('el suyo')], contestaOtro: quienes.includes('otro') };
+  const quienes = direcciones.map((donde) => quienContesta(fetchFn, donde, secreto));
+  // One that leads nowhere holds up nobody.
+  const laSuya = quienes.map(async (quien, n) =>
+    (await quien) === 'el suyo' ? direcciones[n] : Promise.reject(),
+  );
+  const donde = await Promise.any(laSuya).catch(() => undefined);
+  if (donde) return { donde, contestaOtro: false };
+  // The principal may be at the one that is silent for a moment.
+  const contestaOtro = quienes.length > 0 && (await Promise.all(quienes)).every((quien) => quien === 'otro');
+  return { donde, contestaOtro };
 }
 
 /** It sends nothing that would serve a stranger. */
@@ -62,7 +71,7 @@ async function quienContesta(
   const reto = nuevoReto();
   const pregunta = { reto, ip: donde.ip };
   const url = urlDeTerminal(donde, 'prueba');
-  const { status, json } = await postJson(fetchFn, url, pregunta, { timeoutMs: TOPE_MS });
+  const { status, json } = await postJson(fetchFn, url, pregunta, { timeoutMs: TOPE_DEL_SALUDO_MS });
   if (Array.isArray(json?.pruebas) && json.pruebas.includes(sellarDireccion(secreto, reto, donde.ip)))
     return 'el suyo';
   // Its own principal may be in trouble for a moment.
@@ -77,8 +86,7 @@ async function quienContesta(
  */
 export function probarDireccion(db: Base, pregunta: { reto?: unknown; ip?: unknown }): string[] {
   const [reto, ip] = [pregunta.reto, pregunta.ip].map(textoDe);
-  if (!reto || reto.length > MAX_RETO || !ip || !(ip.startsWith('127.') || ipsPropias().includes(ip)))
-    return [];
+  if (!reto || reto.length > MAX_RETO || !ip || !esDireccionPropia(ip)) return [];
   return db.sql.all<FilaTerminal>`SELECT * FROM terminales`.flatMap((fila) =>
     secretosDe(fila).map((secreto) => sellarDireccion(secreto, reto, ip)),
   );
