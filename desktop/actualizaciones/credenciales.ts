@@ -17,7 +17,7 @@ export async function credencialesDelPrincipal(
   const secreto = equipo.leerSecretoTerminal();
   const recibidas = await conTope(reloj, TOPE_PRINCIPAL_MS, async (signal) => {
     const guardada = { ip: ajustes.leer().ip_servidor ?? '', puerto: equipo.puerto() };
-    const { donde } = secreto ? await probarPrincipal(fetch, guardada, secreto) : {};
+    const donde = secreto && (await probarPrincipal(fetch, guardada, secreto));
     if (!donde) return null;
     const reto = nuevoReto();
     const respuesta = await fetch(urlDeTerminal(donde, `actualizacion?reto=${reto}`), {

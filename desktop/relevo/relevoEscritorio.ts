@@ -44,7 +44,8 @@ export function crearRelevoEscritorio(contexto: Contexto, costuras: CosturasDelR
 
     vigilante = crearVigilanteRelevo({
       ...{ fetchFn, reloj, permiso: almacen.permiso, slaveIdPrincipal: almacen.slaveIdPrincipal },
-      contactar: () => saludar(contexto, fetchFn, actual),
+      contactar: () =>
+        saludar(contexto, fetchFn, { guardada: actual, slaveId: almacen.slaveIdPrincipal.leer() }),
       descubrir: (slaveId) =>
         reencontrarPrincipal({
           ...{ ...costuras, slaveId, actual, conocidas, propio: equipoPropio() },

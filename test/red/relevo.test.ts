@@ -146,8 +146,8 @@ async function hacerTerminal(): Promise<void> {
 }
 
 /** A stranger who says what the principal tells anybody, yes to everything else, and where to hand over. */
-async function imitarPrincipal(ip: string): Promise<IncomingMessage[]> {
-  const info = await (await fetch(`${local.url}/api/terminal/info`)).text();
+async function imitarPrincipal(ip: string, id = 'local-1'): Promise<IncomingMessage[]> {
+  const info = JSON.stringify({ ...(await ana.lograr('GET', '/api/terminal/info')), id });
   const relevo = { id: 'x', token: 'x', url: 'https://otro.example', slave_id: 'otro-local', minutos: 1 };
   const dice = JSON.stringify({ ok: true, pruebas: ['inventada'], slave_id: 'otro-local', relevo });
   const oido: IncomingMessage[] = [];
@@ -237,25 +237,31 @@ describe('the watch', () => {
     expect(pc.ajustes()).toMatchObject({ modo: 'cliente', ip_servidor: '127.0.0.77', puerto: cable.puerto });
   });
 
-  test('whoever takes the usual address gets neither its token nor its trust, and it looks for its own', async () => {
-    central.atender(`${RELEVO}/estado`, () => ({ permitido: false }));
-    cable.quitar();
-    const oido = await imitarPrincipal('127.0.0.2');
-    await ciclos(1);
-    expect(await estado()).toMatchObject({
-      mensaje: expect.stringContaining('contesta otro equipo'),
-      minutos: 5,
-    });
-    await cable.enchufar('127.0.0.77');
-    await buscarHasta(mudado);
-    expect(oido.filter(({ headers }) => headers['x-terminal-token'])).toEqual([]);
-  });
+  test.each([
+    ['copies its words', 'local-1', { fase: 'normal' }],
+    [
+      'is a neighbour',
+      'otro-local',
+      { fase: 'sin_principal', mensaje: expect.stringContaining('contesta otro equipo') },
+    ],
+  ])(
+    'whoever takes the usual address and %s gets neither its token nor its trust, and it looks for its own',
+    async (_, id, mientras) => {
+      central.atender(`${RELEVO}/estado`, () => ({ permitido: false }));
+      cable.quitar();
+      const oido = await imitarPrincipal('127.0.0.2', id);
+      await ciclos(3);
+      expect(await estado()).toMatchObject({ ...mientras, minutos: 5 });
+      await cable.enchufar('127.0.0.77');
+      await buscarHasta(mudado);
+      expect(oido.filter(({ headers }) => headers['x-terminal-token'])).toEqual([]);
+    },
+  );
 
   test.each([
-    ['is greeted there', '127.0.0.77', ['127.0.0.9', '127.0.0.5', '127.0.0.77'], 9],
-    ['is greeted there', '::1', ['127.0.0.9', '::1'], 9],
-    ['may be silent for a moment', '127.0.0.78', ['127.0.0.5', '127.0.0.77'], 5],
-  ])('a principal whose name has several numbers %s (%s)', async (_, ip, numeros, minutos) => {
+    ['127.0.0.77', ['127.0.0.9', '127.0.0.5', '127.0.0.77']],
+    ['::1', ['127.0.0.9', '::1']],
+  ])('a principal whose name has several numbers is greeted at its own, %s', async (ip, numeros) => {
     const resolver = vi.spyOn(dns, 'lookup') as Mock;
     resolver.mockResolvedValue(numeros.map((address) => ({ address })));
     syncBuiltinESMExports();
@@ -270,7 +276,7 @@ describe('the watch', () => {
     await pc.encender();
     await repartir({ ...PERMISOS, minutos: 9 });
     await ciclos(1);
-    expect(await estado()).toMatchObject({ fase: 'normal', minutos });
+    expect(await estado()).toMatchObject({ fase: 'normal', minutos: 9 });
   });
 
   test('a principal that proves itself is not taken for lost, though its answer is late or its copy is old', async () => {
@@ -283,8 +289,8 @@ describe('the watch', () => {
     onTestFinished(() => red.mockRestore());
     await ciclos(4);
     expect(await estado()).toMatchObject({ fase: 'normal', minutos: 5 });
-    // The copy is older than the secret.
-    local.db.exec('UPDATE terminales SET secreto = NULL, secreto_guardado = 0');
+    // The copy is older than the pairing.
+    local.db.exec("UPDATE terminales SET secreto = NULL, token_hash = 'otro'");
     await ciclos(4);
     expect(await estado()).toMatchObject({ fase: 'normal', minutos: 5 });
   });

@@ -34,48 +34,32 @@ const sellarDireccion = (secreto: string, reto: string, ip: string): string =>
 
 // ---- The terminal's side
 
-export const esSuPrincipal = async (
+/** It sends nothing that would serve a stranger. */
+export async function esSuPrincipal(
   fetchFn: typeof fetch,
   donde: DireccionEnRed,
   secreto: string,
-): Promise<boolean> => (await quienContesta(fetchFn, donde, secreto)) === 'el suyo';
+): Promise<boolean> {
+  const reto = nuevoReto();
+  const pregunta = { reto, ip: donde.ip };
+  const url = urlDeTerminal(donde, 'prueba');
+  const { json } = await postJson(fetchFn, url, pregunta, { timeoutMs: TOPE_DEL_SALUDO_MS });
+  return Array.isArray(json?.pruebas) && json.pruebas.includes(sellarDireccion(secreto, reto, donde.ip));
+}
 
 /**
  * Where the principal of the saved address proves itself. What follows goes to that number: a name may lead
- * elsewhere at the next request.
+ * elsewhere at the next request. Of several numbers, one that leads nowhere holds up nobody.
  */
 export async function probarPrincipal(
   fetchFn: typeof fetch,
   guardada: DireccionEnRed,
   secreto: string,
-): Promise<{ donde: DireccionEnRed | undefined; contestaOtro: boolean }> {
-  const direcciones = await direccionesDe(guardada);
-  const quienes = direcciones.map((donde) => quienContesta(fetchFn, donde, secreto));
-  // One that leads nowhere holds up nobody.
-  const laSuya = quienes.map(async (quien, n) =>
-    (await quien) === 'el suyo' ? direcciones[n] : Promise.reject(),
+): Promise<DireccionEnRed | undefined> {
+  const pruebas = (await direccionesDe(guardada)).map(async (donde) =>
+    (await esSuPrincipal(fetchFn, donde, secreto)) ? donde : Promise.reject(),
   );
-  const donde = await Promise.any(laSuya).catch(() => undefined);
-  if (donde) return { donde, contestaOtro: false };
-  // The principal may be at the one that is silent for a moment.
-  const contestaOtro = quienes.length > 0 && (await Promise.all(quienes)).every((quien) => quien === 'otro');
-  return { donde, contestaOtro };
-}
-
-/** It sends nothing that would serve a stranger. */
-async function quienContesta(
-  fetchFn: typeof fetch,
-  donde: DireccionEnRed,
-  secreto: string,
-): Promise<'el suyo' | 'otro' | 'nadie'> {
-  const reto = nuevoReto();
-  const pregunta = { reto, ip: donde.ip };
-  const url = urlDeTerminal(donde, 'prueba');
-  const { status, json } = await postJson(fetchFn, url, pregunta, { timeoutMs: TOPE_DEL_SALUDO_MS });
-  if (Array.isArray(json?.pruebas) && json.pruebas.includes(sellarDireccion(secreto, reto, donde.ip)))
-    return 'el suyo';
-  // Its own principal may be in trouble for a moment.
-  return status && status < 500 ? 'otro' : 'nadie';
+  return Promise.any(pruebas).catch(() => undefined);
 }
 
 // ---- The principal's side

@@ -40,7 +40,7 @@ const ESTADO_CADA_MS = 15_000;
 const NUNCA = Number.NEGATIVE_INFINITY;
 
 const SIN_PRINCIPAL = 'Sin conexión con el PC principal';
-/** What a greeting is answered with when nobody proves to be the principal at its address, though somebody is there. */
+/** What a greeting is answered with when somebody else is at the principal's address. */
 export const SIN_PRUEBA = 'SIN_PRUEBA';
 const SIN_EL_SUYO: Readonly<Record<string, string>> = {
   [PRINCIPAL_RECHAZADO]: 'El PC principal de antes ya no lo es: buscando el nuevo',
@@ -88,18 +88,19 @@ export function crearVigilanteRelevo(dependencias: DependenciasDelVigilante) {
   async function ciclo(): Promise<void> {
     const saludo = await dependencias.contactar().catch(() => null);
     if (sobra()) return;
-    const otro = SIN_EL_SUYO[codigoDe(saludo?.json ?? null) ?? ''];
+    const codigo = codigoDe(saludo?.json ?? null) ?? '';
+    const sustituido = codigo === PRINCIPAL_RECHAZADO;
     // Any other answer, a refusal too, shows that the principal is alive.
-    if (saludo?.status && !otro) {
+    if (saludo?.status && !sustituido) {
       contestado(saludo.ok ? saludo.json : null);
-      // It sells, but cannot ask whether it is still the principal.
+      // It sells, but another may be the principal by now.
       if (saludo.json?.busca_otro === true) await mudarse();
       return;
     }
 
     fallos++;
-    const ausente = !!otro || fallos >= INTENTOS_PARA_AUSENCIA || desde(ultimoOk) >= AUSENCIA_MS;
-    ausencia = otro ?? SIN_PRINCIPAL;
+    const ausente = sustituido || fallos >= INTENTOS_PARA_AUSENCIA || desde(ultimoOk) >= AUSENCIA_MS;
+    ausencia = SIN_EL_SUYO[codigo] ?? SIN_PRINCIPAL;
     if (ausente && fase !== 'puede_relevar') poner('sin_principal', ausencia);
     const mudado = (ausente || fallos >= INTENTOS_PARA_BUSCAR) && (await mudarse());
     if (ausente && !mudado && !sobra()) await preguntarAlMaster();
