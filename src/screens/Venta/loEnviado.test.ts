@@ -38,7 +38,6 @@ test.each<[string, Cambio[], object]>([
   ],
   ['an extra charge', [anadirExtra('Vela', 100)], { extras: [{ concepto: 'Vela' }] }],
   ['a table and a pager', [poner({ mesaNumero: 'S1', avisador: 8 })], { mesaNumero: 'S1', avisador: 8 }],
-  ['one allergy more', [poner({ alergias: ['gluten', 'huevo'] })], { alergias: ['huevo'] }],
   ['another kind of order', [poner({ destino: 'recogida' })], { destino: 'recogida' }],
 ])('chosen while an order is on its way, it stays for the next: %s', (_, cambios, queda) => {
   const ahora = cambios.reduce((antes, cambio) => cambio(antes), pedido);
@@ -62,6 +61,12 @@ test.each<[string, Cambio, { notas?: object[]; otros?: string[] }]>([
     expect(cambiosTardios(cambio(pedido), enviado)).toMatchObject({ notas, otros });
   },
 );
+
+test('an allergy declared while an order is on its way may be of either customer: it stays, and is told', () => {
+  const ahora = { ...pedido, alergias: ['gluten', 'huevo'] };
+  expect(loQueSigue(ahora, enviado).alergias).toEqual(['huevo']);
+  expect(cambiosTardios(ahora, enviado).otros).toEqual(['alergias: Huevo']);
+});
 
 test('another note leaves the choices of its line as they are', () => {
   expect(notaAlDia('Alioli, sin sal, extra huevo +1,00 €', 'sin sal', 'sin sal, poco hecha')).toBe(

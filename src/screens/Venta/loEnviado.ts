@@ -1,4 +1,5 @@
 // What a request took along of the order in progress, and what is left of that order once the request has got through.
+import { nombresAlergenos } from '../../../comun/alergenos.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
 import {
   type Enviado,
@@ -101,6 +102,8 @@ export function cambiosTardios(ahora: PedidoEnCurso, enviado: Enviado): Tardio {
     otros.add('el consumo personal');
   if (ahora.cumpleanosNombre !== enviado.cumpleanosNombre && !sigue.cumpleanosNombre)
     otros.add('el nombre de la cuenta');
+  // It may be the next customer's, but the kitchen of this one has not heard of it.
+  if (sigue.alergias.length) otros.add(`alergias: ${nombresAlergenos(sigue.alergias).join(', ')}`);
   return { notas, otros: [...otros] };
 }
 
