@@ -35,6 +35,12 @@ test('a paid order can only shrink, asks before it does, and its table may have 
   await tocar('Otro pedido para esta mesa');
   await boton(pagina, 'Familia Bebidas').waitFor();
   expect(await leido(boton(pagina, 'Mesa'))).toMatch(/^T2/);
+
+  // On the plan that one is what a touch on the table means.
+  await pedir({ mesa_numero: 'T2' });
+  await boton(pagina, 'Mesas').tap();
+  await boton(pagina, 'T2 22,00 €').tap();
+  await dialogo().getByText('Pedido #2').waitFor();
 });
 
 test('what was paid online goes back to the card, not out of the till', async () => {

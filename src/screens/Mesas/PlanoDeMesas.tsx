@@ -27,7 +27,7 @@ interface PropsDePlano {
 
 const OTRAS = { clave: 'otras', titulo: 'Otras' };
 
-/** The tables of a zone: a free one starts an order, one with a single open order opens it, and any other asks. */
+/** The tables of a zone: a free one starts an order, one with a single order to see to opens it, and any other asks. */
 export function PlanoDeMesas({ acciones }: PropsDePlano) {
   const { pedidos, cargando, cambiar } = usarPedidosDeMesa();
   const { zonas, otras } = mesasDeZonas(usarZonasMesas(), pedidos);
@@ -49,7 +49,9 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
 
   const [dudosa, preguntarPor] = useState('');
   function tocar({ codigo, pedidos: suyos }: MesaConPedidos) {
-    const [unico, otro] = suyos;
+    // What the table still owes comes before what it has paid.
+    const porCobrar = suyos.filter(({ estado_pago }) => estado_pago !== 'pagado');
+    const [unico, otro] = porCobrar.length ? porCobrar : suyos;
     if (!unico) abrirMesa(codigo);
     else if (!otro && ocupaMesa(unico)) abrir(unico);
     else preguntarPor(codigo);
