@@ -28,13 +28,13 @@ import {
 import { preguntar as preguntarAntes } from '../../utils/preguntar.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
-import { usarUltima } from '../../utils/usarUltima.ts';
 import type { PropsDePantalla } from '../pantallas.ts';
 import { CartaDeVenta } from './CartaDeVenta.tsx';
 import { cuentaDeDestino } from './cuerpoDePedido.ts';
 import { type Dialogo, DialogoDeVenta } from './DialogoDeVenta.tsx';
+import { AvisoDeMesaPendiente, usarMesaInicial } from './MesaPendiente.tsx';
 import estilos from './NuevoPedidoScreen.module.css';
-import { PanelPedido } from './PanelPedido.tsx';
+import { PanelPedido } from './panel/PanelPedido.tsx';
 import { usarCamarero } from './usarCamarero.ts';
 import { usarCarta } from './usarCarta.ts';
 import { usarEnvio } from './usarEnvio.ts';
@@ -185,27 +185,11 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
   return (
     <section className={estilos.venta}>
       <div className={estilos.carta}>
-        {mesaPendiente && mesaPendiente !== pedido.mesaNumero && (
-          <Banda
-            tipo="ojo"
-            acciones={
-              <>
-                <Boton
-                  onClick={() => {
-                    poner((antes) => ({ ...antes, mesaNumero: mesaPendiente, destino: 'normal' }));
-                    ponerMesaPendiente('');
-                  }}
-                >
-                  Pasarlo a la mesa {mesaPendiente}
-                </Boton>
-                <Boton onClick={() => ponerMesaPendiente('')}>Dejarlo como está</Boton>
-              </>
-            }
-          >
-            Tienes un pedido sin terminar{pedido.mesaNumero && ` de la mesa ${pedido.mesaNumero}`}. Está a la
-            derecha.
-          </Banda>
-        )}
+        <AvisoDeMesaPendiente
+          mesa={mesaPendiente}
+          pedido={pedido}
+          onResuelto={() => ponerMesaPendiente('')}
+        />
         <div className={estilos.barra}>
           {camareros.length > 0 && (
             <Boton
@@ -298,30 +282,4 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
       {envio.cobro && <ModalCobro cobroPendiente={envio.cobro} alCerrar={envio.cerrarCobro} />}
     </section>
   );
-}
-
-/** Puts the order on the table it was started for; the table waits when another order is unfinished. */
-function usarMesaInicial(mesaInicial: string, alTomarla: () => void) {
-  const [pendiente, ponerPendiente] = useState('');
-  const tomada = usarUltima(alTomarla);
-  useEffect(() => {
-    if (!mesaInicial) return;
-    let pedida = true;
-    const tomar = () => {
-      if (!pedida) return;
-      const pedido = almacenPedido.leer();
-      if (!pedidoTieneLineas(pedido)) {
-        poner({ ...pedido, mesaNumero: mesaInicial, destino: 'normal' });
-        ponerPendiente('');
-      } else ponerPendiente(pedido.mesaNumero === mesaInicial ? '' : mesaInicial);
-      tomada.current();
-    };
-    // It is not for the order that is leaving.
-    if (almacenPedido.enviando()) void almacenPedido.sinEnvio().then(tomar);
-    else tomar();
-    return () => {
-      pedida = false;
-    };
-  }, [mesaInicial, tomada]);
-  return [pendiente, ponerPendiente] as const;
 }

@@ -1,9 +1,9 @@
 import { CircleAlert, Plus } from 'lucide-react';
 import { type Ref, useImperativeHandle, useState } from 'react';
-import { centimosDeTexto } from '../../../comun/dinero.ts';
-import { Boton } from '../../components/Boton.tsx';
-import { Entrada } from '../../components/Campo.tsx';
-import { traerALaVista } from '../../utils/traerALaVista.ts';
+import { centimosDeTexto } from '../../../../comun/dinero.ts';
+import { Boton } from '../../../components/Boton.tsx';
+import { Entrada } from '../../../components/Campo.tsx';
+import { traerALaVista } from '../../../utils/traerALaVista.ts';
 import estilos from './PanelPedido.module.css';
 
 const MAX_CONCEPTO = 80;

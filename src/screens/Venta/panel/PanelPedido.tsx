@@ -1,33 +1,25 @@
-import { BellRing, Info, ShoppingCart, TriangleAlert, X } from 'lucide-react';
-import { type Ref, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { formatoEuros } from '../../../comun/dinero.ts';
-import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
-import type { Cargo } from '../../../comun/tipos/cargo.ts';
-import type { AvisoAlergenos, CuentaAbierta } from '../../../comun/tipos/pedido.ts';
-import { Boton } from '../../components/Boton.tsx';
-import { Entrada } from '../../components/Campo.tsx';
-import { Cifra } from '../../components/Cifra.tsx';
-import { CampoAlergias } from '../../components/pedido/CampoAlergias.tsx';
-import { CampoMesa } from '../../components/pedido/CampoMesa.tsx';
-import { type AccionesDeLinea, LineaPedido } from '../../components/pedido/LineaPedido.tsx';
-import { SelectorTactil } from '../../components/SelectorTactil.tsx';
-import { Vacio } from '../../components/Vacio.tsx';
-import { alergiaDeLinea } from '../../utils/catalogo/ingredientes.ts';
-import { clases } from '../../utils/clases.ts';
-import type { AvisadoresDelLocal } from '../../utils/pedido/avisadores.ts';
-import {
-  type LineaEnCurso,
-  type PedidoEnCurso,
-  pedidoEnBlanco,
-  pedidoTieneLineas,
-} from '../../utils/pedido/pedidoEnCurso.ts';
-import type { Totales } from '../../utils/pedido/totalesPedido.ts';
-import { cuentaDeDestino, esCumpleanos, esParaRecoger, esPedidoNormal } from './cuerpoDePedido.ts';
-import { type ExtraEscrito, FormularioExtra } from './FormularioExtra.tsx';
+import { BellRing, Info, TriangleAlert } from 'lucide-react';
+import { useRef } from 'react';
+import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
+import type { Cargo } from '../../../../comun/tipos/cargo.ts';
+import type { AvisoAlergenos, CuentaAbierta } from '../../../../comun/tipos/pedido.ts';
+import { Entrada } from '../../../components/Campo.tsx';
+import { CampoAlergias } from '../../../components/pedido/CampoAlergias.tsx';
+import { CampoMesa } from '../../../components/pedido/CampoMesa.tsx';
+import type { AccionesDeLinea } from '../../../components/pedido/LineaPedido.tsx';
+import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
+import { clases } from '../../../utils/clases.ts';
+import type { AvisadoresDelLocal } from '../../../utils/pedido/avisadores.ts';
+import type { PedidoEnCurso } from '../../../utils/pedido/pedidoEnCurso.ts';
+import type { Totales } from '../../../utils/pedido/totalesPedido.ts';
+import { cuentaDeDestino, esCumpleanos, esParaRecoger, esPedidoNormal } from '../cuerpoDePedido.ts';
+import type { Tarea } from '../usarEnvio.ts';
+import type { ExtraEscrito } from './FormularioExtra.tsx';
+import { LineasDePanel } from './LineasDePanel.tsx';
 import estilos from './PanelPedido.module.css';
-import type { Tarea } from './usarEnvio.ts';
+import { VisorDePanel } from './VisorDePanel.tsx';
 
-interface PropsDePanel {
+export interface PropsDePanel {
   pedido: PedidoEnCurso;
   /** They write down what they want, and the staff take the money. */
   deClientes: boolean;
@@ -68,8 +60,8 @@ export function PanelPedido(props: PropsDePanel) {
   return (
     <aside className={estilos.papel} aria-label={tituloDe(pedido)} data-sin-tapar>
       <Cabeza {...props} />
-      <Lineas {...props} extra={extra} />
-      <Visor {...props} onGuardar={conExtra(props.onGuardar)} onCobrar={conExtra(props.onCobrar)} />
+      <LineasDePanel {...props} extra={extra} />
+      <VisorDePanel {...props} onGuardar={conExtra(props.onGuardar)} onCobrar={conExtra(props.onCobrar)} />
     </aside>
   );
 }
@@ -181,153 +173,3 @@ function Cabeza(props: PropsDePanel) {
 
 const avisadorDeTexto = (texto: string): number | null =>
   Number(texto.replace(/\D/g, '').slice(0, 3)) || null;
-
-const esCampo = (elemento: EventTarget): boolean => elemento instanceof HTMLInputElement;
-
-function Lineas(props: PropsDePanel & { extra: Ref<ExtraEscrito> }) {
-  const { pedido, cargosAuto } = props;
-  const { activa, activar, lista } = usarLineaActiva(pedido.items);
-  return (
-    <div className={estilos.lineas}>
-      {!pedidoTieneLineas(pedido) && (
-        <Vacio icono={ShoppingCart} className={estilos.vacio}>
-          {esCumpleanos(pedido)
-            ? 'Puedes abrir la cuenta vacía o tocar productos para añadirlos'
-            : 'Toca un producto para añadirlo al pedido'}
-        </Vacio>
-      )}
-      <ul
-        ref={lista}
-        onFocus={({ target }) => esCampo(target) && props.onAnotar(true)}
-        onBlur={({ target }) => esCampo(target) && props.onAnotar(false)}
-      >
-        {pedido.items.map((item) => (
-          <LineaPedido
-            key={item.lineaId}
-            item={item}
-            acciones={props.deLinea}
-            activa={item.lineaId === activa}
-            onActivar={activar}
-            alergiaCliente={alergiaDeLinea(item, pedido.alergias).join(', ')}
-            descuentoPersonal={pedido.descuentoPersonal}
-          />
-        ))}
-        {cargosAuto.map(({ id, concepto, importe }) => (
-          <li key={id} className={estilos.cargo}>
-            <span>{concepto}</span>
-            <b>{formatoEuros(importe)}</b>
-          </li>
-        ))}
-        {pedido.extras.map(({ id, concepto, importe }) => (
-          <li key={id} className={estilos.cargo}>
-            <span>Extra: {concepto}</span>
-            <b>{formatoEuros(importe)}</b>
-            <Boton
-              tono="llano"
-              icono={X}
-              delicado
-              aria-label={`Quitar el coste extra ${concepto}`}
-              onClick={() => props.onRemoveExtra(id)}
-            />
-          </li>
-        ))}
-      </ul>
-      {!props.deClientes && (
-        <FormularioExtra key={props.turno} ref={props.extra} onAddExtra={props.onAddExtra} />
-      )}
-    </div>
-  );
-}
-
-/**
- * The line last added from the menu, or touched on its text. Its buttons take room: were − and + to move them, the
- * next touch of the same finger would fall on something else.
- */
-function usarLineaActiva(items: readonly LineaEnCurso[]) {
-  const [activa, activar] = useState<string | null>(null);
-  const vistas = useRef(items);
-  const lista = useRef<HTMLUListElement>(null);
-  const desdeLista = useRef(false);
-  useEffect(() => {
-    const alPulsar = ({ target }: MouseEvent) => {
-      desdeLista.current = lista.current?.contains(target as Node) ?? false;
-    };
-    document.addEventListener('click', alPulsar, true);
-    return () => document.removeEventListener('click', alPulsar, true);
-  }, []);
-  useLayoutEffect(() => {
-    const cantidades = new Map(vistas.current.map(({ lineaId, cantidad }) => [lineaId, cantidad]));
-    const cambiada = items.findLast(({ lineaId, cantidad }) => cantidades.get(lineaId) !== cantidad);
-    if (cambiada && !desdeLista.current) activar(cambiada.lineaId);
-    vistas.current = items;
-  }, [items]);
-  return { activa, activar, lista };
-}
-
-function Visor(props: PropsDePanel) {
-  const { pedido, totales, tarea } = props;
-  const submitting = tarea !== null;
-  const conLineas = pedidoTieneLineas(pedido);
-  const cumpleanos = esCumpleanos(pedido);
-  const conCuenta = cuentaDeDestino(pedido) !== null;
-  const seCobra = !props.deClientes && !cumpleanos && !conCuenta;
-  return (
-    <div className={estilos.visor}>
-      {pedido.descuentoPersonal && conLineas && (
-        <>
-          <div className={estilos.resumen}>
-            Subtotal <span>{formatoEuros(totales.sinDescuento)}</span>
-          </div>
-          <div className={estilos.resumen}>
-            Consumo personal −40 %
-            <Boton
-              tono="llano"
-              icono={X}
-              aria-label="Quitar el descuento de consumo personal"
-              title="Quitar: el pedido vuelve a su precio"
-              onClick={props.onQuitarDescuento}
-            />
-            <span>−{formatoEuros(totales.descuento)}</span>
-          </div>
-        </>
-      )}
-      <div className={estilos.total}>
-        Total
-        <Cifra centimos={totales.total} />
-      </div>
-      <div className={clases(estilos.botones, !seCobra && estilos.dosBotones)}>
-        <Boton
-          tecla
-          tono="llano"
-          className={estilos.cancelar}
-          disabled={submitting || pedidoEnBlanco(pedido)}
-          onClick={props.onCancelar}
-        >
-          Cancelar
-        </Boton>
-        <Boton
-          tecla
-          ocupado="Enviando…"
-          trabajando={tarea === 'enviar'}
-          disabled={submitting || !(conLineas || cumpleanos)}
-          onClick={props.onGuardar}
-        >
-          {cumpleanos ? 'Abrir cuenta' : conCuenta ? 'Añadir a la cuenta' : 'Aceptar pedido'}
-        </Boton>
-        {seCobra && (
-          <Boton
-            tecla
-            tono="lleno"
-            className={estilos.cobrar}
-            ocupado="Abriendo…"
-            trabajando={tarea === 'cobrar'}
-            disabled={submitting || !conLineas}
-            onClick={props.onCobrar}
-          >
-            Abrir caja / Cobrar
-          </Boton>
-        )}
-      </div>
-    </div>
-  );
-}
