@@ -96,6 +96,30 @@ test('no bill of a table is out of sight, and two waiters do not open one each u
   await boton(pagina, 'S1 5,00 €').waitFor();
 });
 
+test('on the plan, an answer that comes late undoes nothing that another waiter has changed since', async () => {
+  const ana = local.persona('Ana');
+  const { id, items } = await ana.crearPedido({ items: [{ producto_id: carta.cola.id }], mesa_numero: 'S2' });
+  const pagina = await local.abrirVentana({ hasTouch: true });
+  await boton(pagina, 'Mesas').tap();
+  await pagina.getByRole('tab', { name: /^Salón/ }).tap();
+  await boton(pagina, 'S2 2,50 €').tap();
+  const comanda = pagina.getByRole('dialog');
+  await pagina.route(
+    '**/items/*',
+    async (ruta) => {
+      const response = await ruta.fetch();
+      await ana.lograr('PATCH', `/api/pedidos/${id}/items/${items[0]?.id}`, { cantidad: 5 });
+      await comanda.getByText('12,50 €').waitFor();
+      await ruta.fulfill({ response });
+    },
+    { times: 1 },
+  );
+  await boton(comanda, 'Añadir uno').tap();
+  // It can be touched again once the answer is in.
+  await boton(comanda, 'Añadir uno').tap({ trial: true });
+  expect(await leido(comanda)).toContain('Total 12,50 €');
+});
+
 test('a table is for the order that it was opened for: neither the next sale nor the next user gets it', async () => {
   const eva = await activarUsuarios(local);
   await contratar(local, eva, 'Luis', 'caja');

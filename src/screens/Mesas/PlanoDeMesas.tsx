@@ -7,6 +7,7 @@ import { Vacio } from '../../components/Vacio.tsx';
 import { clases } from '../../utils/clases.ts';
 import { recordarEstado } from '../../utils/memoria.ts';
 import { abrirMesa } from '../../utils/pedido/abrirMesa.ts';
+import { crearEco } from '../../utils/pedido/ecoDePedidos.ts';
 import {
   mesasDeZonas,
   ocupaMesa,
@@ -40,7 +41,11 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
   const [tocado, abrir] = useState<PedidoListado | null>(null);
   const abierto = pedidos.find(({ id }) => id === tocado?.id) ?? tocado;
   const seguir = (pedido: PedidoListado) => abrir((antes) => (antes?.id === pedido.id ? pedido : antes));
-  usarEvento('pedido:actualizado', seguir);
+  const [eco] = useState(() => crearEco());
+  usarEvento('pedido:actualizado', (pedido) => {
+    eco.oir(pedido);
+    seguir(pedido);
+  });
   // The invoice of a payment comes after its order, and the dialog offers it.
   usarEvento('factura:actualizada', ({ pedido_id }) => {
     if (![tocado, ...pedidos].some((pedido) => pedido?.id === pedido_id)) return;
@@ -58,6 +63,7 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
   }
 
   function onCambiado(pedido: PedidoListado) {
+    if (!eco.esNoticia(pedido, abierto)) return;
     cambiar(pedido.id, pedido);
     seguir(pedido);
   }

@@ -2,6 +2,7 @@
 import type { PedidoListado, Tablero } from '../../../../comun/tipos/pedido.ts';
 import type { Repartidor } from '../../../../comun/tipos/reparto.ts';
 import { crearAlmacen } from '../../../utils/almacen.ts';
+import { crearEco } from '../../../utils/pedido/ecoDePedidos.ts';
 import type { ClienteApi } from '../../../utils/servidor/clienteApi.ts';
 
 interface DatosDeTablero extends Tablero {
@@ -18,8 +19,6 @@ export type ApiDeTablero = Pick<ClienteApi, 'getTablero' | 'getRepartidores'>;
 
 const FINALIZADOS_POR_TANDA = 100;
 const VUELTAS_DE_CARGA = 3;
-/** An answer trails its own event by less than this; the same order read later is news again. */
-const ECO_MS = 2_000;
 
 const nuevosPrimero = (a: PedidoListado, b: PedidoListado): number =>
   a.created_at === b.created_at ? b.id - a.id : a.created_at < b.created_at ? 1 : -1;
@@ -42,8 +41,7 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
   let finalizados = FINALIZADOS_POR_TANDA;
   let generacion = 0;
   let cambiosEnVivo = 0;
-  let oidos: { texto: string; cuando: number }[] = [];
-  const recientes = () => oidos.filter(({ cuando }) => ahora() - cuando < ECO_MS);
+  const eco = crearEco(ahora);
 
   /** An answer that travelled while an order changed may be older than the board: it is asked for again. */
   async function cargarTablero(api: ApiDeTablero): Promise<void> {
@@ -84,7 +82,7 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
   }
 
   function oir(pedido: PedidoListado): void {
-    oidos = [...recientes(), { texto: JSON.stringify(pedido), cuando: ahora() }];
+    eco.oir(pedido);
     poner(pedido);
   }
 
@@ -100,14 +98,9 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
       if (!pedido.cocina_retenida) pitar();
       oir(pedido);
     },
-    /**
-     * Takes the answer of an action, unless its event came first: later events would be undone. A save that is tried
-     * again is answered with the order as it was then.
-     */
+    /** Takes the answer of an action. */
     fundir(pedido: PedidoListado): void {
-      if ((buscar(pedido.id)?.updated_at ?? '') > pedido.updated_at) return;
-      const texto = JSON.stringify(pedido);
-      if (!recientes().some((oido) => oido.texto === texto)) poner(pedido);
+      if (eco.esNoticia(pedido, buscar(pedido.id))) poner(pedido);
     },
     retocar(id: number, cambio: Partial<PedidoListado>): void {
       const pedido = buscar(id);
