@@ -308,6 +308,14 @@ test('twenty-four products fit whole; news lies over none of them nor over the o
     await pagina.keyboard.press('Escape');
   }
 
+  // Nor over what the sale asks: the order that has begun was for no table.
+  await boton(pagina, 'Mesas').tap();
+  await boton(pagina, 'T4 Libre').tap();
+  const pasarlo = await boton(pagina, 'Pasarlo a la mesa T4').boundingBox();
+  local.servidor.io.emit('pago:recibido', { pedido_id: 4, numero_dia: 4, importe: 300 });
+  const noticia = await pagina.getByText('Pedido 4 pagado con QR').boundingBox();
+  expect((noticia?.y ?? 768) + (noticia?.height ?? 0)).toBeLessThanOrEqual(pasarlo?.y ?? 0);
+
   // It would leave by itself.
   await pagina.clock.install();
   await pagina.clock.pauseAt(Date.now() + 60_000);

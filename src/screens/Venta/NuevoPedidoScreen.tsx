@@ -185,11 +185,6 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
   return (
     <section className={estilos.venta}>
       <div className={estilos.carta}>
-        <AvisoDeMesaPendiente
-          mesa={mesaPendiente}
-          pedido={pedido}
-          onResuelto={() => ponerMesaPendiente('')}
-        />
         <div className={estilos.barra}>
           {camareros.length > 0 && (
             <Boton
@@ -205,6 +200,12 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
           <Buscador value={busqueda} alCambiar={buscar} placeholder="Buscar productos…" />
           {!busqueda.trim() && <TituloFamilia familias={carta.familias} abierta={familiaAbierta} />}
         </div>
+        {/* News lies over the bar above. */}
+        <AvisoDeMesaPendiente
+          mesa={mesaPendiente}
+          pedido={pedido}
+          onResuelto={() => ponerMesaPendiente('')}
+        />
         <CartaDeVenta
           familias={carta.familias}
           productos={carta.productos}
