@@ -142,18 +142,19 @@ const ultimoCambioEnBilletes = (db: Base, caja: string): number | null =>
 /** Every payment counts in its own till when it was made, also while the rest of its bill is open. */
 export function resumenPeriodo(db: Base, periodo: PeriodoDeCaja): ResumenVentas {
   const { caja, desde, hasta, tras } = periodo;
-  const cobrado = db.sql.all<{
-    metodo: MetodoPago;
-    importe: number;
-  }>`SELECT metodo, sum(importe) AS importe FROM (
-      SELECT metodo, importe FROM cobrado WHERE caja = ${caja} AND cuando > ${desde} AND cuando <= ${hasta}
-      UNION ALL SELECT metodo, importe FROM cobrado
+  const cobrado = db.sql.all<{ metodo: MetodoPago; importe: number; enteros: number }>`
+    SELECT metodo, sum(importe) AS importe, count(*) FILTER (WHERE cobro_id IS NULL) AS enteros FROM (
+      SELECT metodo, importe, cobro_id FROM cobrado WHERE caja = ${caja} AND cuando > ${desde} AND cuando <= ${hasta}
+      UNION ALL SELECT metodo, importe, cobro_id FROM cobrado
       WHERE tras_cierre = ${tras} AND NOT (caja = ${caja} AND cuando > ${desde} AND cuando <= ${hasta}))
     GROUP BY metodo`;
   const de = (metodo: MetodoPago): number => cobrado.find((suma) => suma.metodo === metodo)?.importe ?? 0;
   const [ventasEfectivo, ventasTarjeta] = [de('efectivo'), de('tarjeta')];
   return {
-    pedidosContados: pedidosContadosDelPeriodo(db, periodo).length,
+    pedidosContados: cobrado.reduce(
+      (pedidos, { enteros }) => pedidos + enteros,
+      cuentasPartidas(db, periodo).length,
+    ),
     ventasEfectivo,
     ventasTarjeta,
     ventasTotal: ventasEfectivo + ventasTarjeta,
@@ -165,24 +166,33 @@ interface PedidoContado {
   created_at: string;
 }
 
-/** The orders settled in the period that paid something into this till. */
-export function pedidosContadosDelPeriodo(
-  db: Base,
-  { caja, desde, hasta, tras }: PeriodoDeCaja,
-): PedidoContado[] {
+/** The orders that `resumenPeriodo` counts. */
+export function pedidosContadosDelPeriodo(db: Base, periodo: PeriodoDeCaja): PedidoContado[] {
+  const { caja, desde, hasta, tras } = periodo;
+  const deUnaVez = db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos WHERE id IN (
+    SELECT pedido_id FROM cobrado
+    WHERE cobro_id IS NULL AND caja = ${caja} AND cuando > ${desde} AND cuando <= ${hasta}
+    UNION ALL SELECT pedido_id FROM cobrado WHERE cobro_id IS NULL AND tras_cierre = ${tras})`;
+  return [...deUnaVez, ...cuentasPartidas(db, periodo)];
+}
+
+/** The split bills settled in the period that paid something into this till, whenever that was. */
+function cuentasPartidas(db: Base, { caja, desde, hasta, tras }: PeriodoDeCaja): PedidoContado[] {
   // A till left alone for months has fewer payments of its own than there are orders in its period.
   if (fechaDeUtc(hasta).getTime() - fechaDeUtc(desde).getTime() > PERIODO_LARGO_MS) {
     return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos
-      WHERE id IN (SELECT pedido_id FROM cobrado WHERE caja = ${caja} AND cuando <= ${hasta})
-        AND estado_pago = 'pagado'
+      WHERE id IN (SELECT pedido_id FROM cobros_pedido WHERE coalesce(caja, 'principal') = ${caja})
+        AND estado_pago = 'pagado' AND estado <> 'cancelado'
         AND ((coalesce(pagado_at, updated_at) > ${desde} AND coalesce(pagado_at, updated_at) <= ${hasta})
           OR tras_cierre = ${tras})`;
   }
-  return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos
-    WHERE id IN (SELECT pedido_id FROM cobrado WHERE +caja = ${caja} AND pedido_id IN (SELECT id FROM pedidos
-      WHERE (estado_pago = 'pagado' AND coalesce(pagado_at, updated_at) > ${desde}
+  return db.sql.all<PedidoContado>`SELECT id, created_at FROM pedidos p
+    WHERE estado <> 'cancelado'
+      AND ((estado_pago = 'pagado' AND coalesce(pagado_at, updated_at) > ${desde}
           AND coalesce(pagado_at, updated_at) <= ${hasta})
-        OR tras_cierre = ${tras}))`;
+        OR tras_cierre = ${tras})
+      AND EXISTS (SELECT 1 FROM cobros_pedido c
+        WHERE c.pedido_id = p.id AND coalesce(c.caja, 'principal') = ${caja})`;
 }
 
 /** The shift follows when the order was made, not when it was paid. */
