@@ -1,16 +1,18 @@
 // Random days at two tills beside a ledger of what changed hands. After each close-out the tills, the invoices and
 // the drivers have to say what the ledger says. A failure prints its seed; SEMILLA=7 plays that one again.
 import { expect, test } from 'vitest';
+import { porDevolver } from '../comun/devolucion.ts';
 import { PRINCIPAL } from '../comun/tipos/equipo.ts';
 import type { FilaLinea, MetodoPago, PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { crearCierre } from '../server/services/caja/cajaService.ts';
+import { estadoDeCaja } from '../server/services/caja/periodosCaja.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';
 import { azarDe, semillas, uno } from './elenco/azar.ts';
 import { viajarAlPasado } from './elenco/casaPepa/pasado.ts';
 import { ana, carta, local } from './elenco/escena.ts';
 import { abrirConTienda, pasada, tienda } from './elenco/escenaWeb.ts';
-import { EMPRESA, hacer, leer } from './elenco/facturacion.ts';
+import { EMPRESA, hacer, leer, linea } from './elenco/facturacion.ts';
 import { informe } from './elenco/informes.ts';
 import { debe, Libro, type Venta } from './elenco/libroDeCaja.ts';
 import { asignar, ponerEnTurno, REPARTIDORES, sacar } from './elenco/reparto.ts';
@@ -60,6 +62,8 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
     );
   if (factura === 'el proveedor') facturarConQuaderno();
   if (factura === 'la casa, en Hacienda') facturarDirecto();
+
+  const esperados = () => cajas.map((caja) => estadoDeCaja(local.db, caja).efectivoEsperado);
 
   const pasado = viajarAlPasado(local.db);
   const avanzar = (segundos: number) => pasado.irA(new Date(Date.now() + segundos * 1000));
@@ -212,7 +216,11 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
             const { quien, caja } = enCaja();
             const ruta = `/api/pedidos/${venta.id}/items/${linea.id}`;
             if (!propias) return expect((await ana.patch(ruta, { cantidad })).status).toBe(409);
+            const [antes, habia] = [await ana.pedido(venta.id), esperados()];
             const { total, items, items_anulados } = await quien.lograr('PATCH', ruta, { cantidad });
+            // What the screen tells to give back is what leaves the till beside it, and no other one.
+            const devuelve = antes.metodo_pago === 'tarjeta' ? 0 : porDevolver(antes, total);
+            expect(esperados()).toEqual(habia.map((n, i) => (cajas[i] === caja ? n - devuelve : n)));
             const quitado = (linea.cantidad - cantidad) * valorDe(linea);
             if (!deVoz.has(venta) && !deLaWeb.has(venta)) expect(total).toBe(venta.total - quitado);
             libro.rebajar(venta, total, caja);
@@ -319,6 +327,21 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
           await quien.lograr('POST', ruta, { motivo: 'Error', devolucion });
           libro.anularFactura(venta, devolucion === 'salida_caja' ? caja : null);
         }),
+    ],
+    [
+      2,
+      () =>
+        con(
+          (venta) => facturada(venta) && !venta.fuera && !conPartes.has(venta) && Number(venta.facturado) > 1,
+          'corregir la factura a menos',
+          async (venta) => {
+            const total = entre(1, Number(venta.facturado) - 1);
+            const id = await vigenteDe(venta);
+            const { forma_pago } = await leer(id);
+            await hacer('editar', { id }, { lineas: [linea(total)], forma_pago, motivo: 'Error' });
+            venta.facturado = total;
+          },
+        ),
     ],
     [
       2,

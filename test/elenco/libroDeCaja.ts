@@ -119,15 +119,19 @@ export class Libro {
     }
   }
 
-  /** With cash from that till, for whatever the customer has not got back yet. */
+  /** With cash from that till, for whatever of it the customer has not got back yet. */
   anularFactura(venta: Venta, caja: string | null): void {
+    let queda = venta.facturado ?? 0;
     venta.facturado = null;
     if (!caja) return;
     for (const parte of venta.partes) {
-      const sale = parte.importe - parte.reembolsado - parte.devuelto;
-      this.cajon(caja).efectivo -= sale;
-      parte.salido += sale;
-      Object.assign(parte, { reembolsado: parte.importe, devuelto: 0 });
+      const suyo = Math.min(queda, parte.importe - parte.reembolsado);
+      const yaTiene = Math.min(suyo, parte.devuelto);
+      this.cajon(caja).efectivo -= suyo - yaTiene;
+      parte.salido += suyo - yaTiene;
+      parte.reembolsado += suyo;
+      parte.devuelto -= yaTiene;
+      queda -= suyo;
     }
   }
 

@@ -3,6 +3,7 @@ import type { CobroPedido, CuentaDePedido, EstadoPago, LineaCobrada } from '../.
 import { type Base, lista } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
+import type { Importes } from './importesCobrados.ts';
 
 export interface PedidoConCuenta {
   id: number;
@@ -57,10 +58,11 @@ export function exigirSinCobros(db: Base, pedidoId: number, accion = 'quitar o c
 function cuentaDe(
   pedido: PedidoConCuenta,
   cobros: CobroPedido[],
-  devuelto: ReadonlyMap<number, number>,
+  devoluciones: ReadonlyMap<number, Importes>,
 ): CuentaDePedido {
   const suma = cobros.reduce((total, { importe }) => total + importe, 0);
   const pagado = pedido.estado_pago === 'pagado';
+  const devuelto = devoluciones.get(pedido.id);
   const unidades_pagadas: Record<number, number> = {};
   for (const { item_id, unidades } of cobros.flatMap(({ lineas }) => lineas ?? [])) {
     unidades_pagadas[item_id] = (unidades_pagadas[item_id] ?? 0) + unidades;
@@ -70,7 +72,7 @@ function cuentaDe(
     cobrado: pagado && !cobros.length ? pedido.total : suma,
     pendiente: pagado ? 0 : Math.max(0, pedido.total - suma),
     unidades_pagadas,
-    devuelto: devuelto.get(pedido.id) ?? 0,
+    devuelto: devuelto ? devuelto.efectivo + devuelto.tarjeta : 0,
   };
 }
 
@@ -81,14 +83,17 @@ const leerCobros = (db: Base, pedidoIds: number[]): CobroPedido[] =>
     lineas: leerJson<LineaCobrada[]>(cobro.detalle_json),
   }));
 
-/** By order. What left a till is what its movements say: they shrink with the sale. */
-const leerDevuelto = (db: Base, pedidoIds: number[]): Map<number, number> =>
+/**
+ * What customers have got back for cancelled invoices, by order. Cash is what its movements say: they shrink with the
+ * sale. What a card terminal gave back counts for money that came by card: no till knows of it.
+ */
+export const leerDevuelto = (db: Base, pedidoIds: readonly number[]): Map<number, Importes> =>
   new Map(
-    db.sql.all<{ id: number; importe: number }>`SELECT pedido_id AS id, sum(CASE devolucion
-        WHEN 'registrada' THEN total_original
-        ELSE (SELECT coalesce(sum(iif(tipo = 'entrada', -importe, importe)), 0) FROM salidas_caja
-          WHERE factura_id = f.id) END) AS importe
-      FROM fact_facturas f
+    db.sql.all<Importes & { id: number }>`SELECT pedido_id AS id,
+        coalesce(sum((SELECT sum(iif(tipo = 'entrada', -importe, importe)) FROM salidas_caja
+          WHERE factura_id = f.id)), 0) AS efectivo,
+        coalesce(sum(total_original) FILTER (WHERE devolucion = 'registrada' AND metodo_pago = 'tarjeta'), 0) AS tarjeta
+      FROM fact_facturas f JOIN pedidos p ON p.id = f.pedido_id
       WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidoIds)})) AND devolucion IS NOT NULL
-      GROUP BY pedido_id`.map(({ id, importe }) => [id, importe]),
+      GROUP BY pedido_id`.map(({ id, ...devuelto }) => [id, devuelto]),
   );

@@ -1,10 +1,12 @@
 // Cash goes back to a customer once. A sale that is undone, lowered, cancelled or deleted before its till is closed
 // takes its cash out of the till's sums: what was handed back for its cancelled invoice does not leave again.
+import { porDevolver } from '../../../comun/devolucion.ts';
 import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import type { EstadoPago, EstadoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { cajaDe } from '../equipos/equiposService.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
+import { leerDevuelto } from './cuentaPedido.ts';
 import {
   apuntarDevolucion,
   apuntarRebaja,
@@ -86,7 +88,7 @@ export function alRebajar(db: Base, pedidoId: number, trabajo: () => void): void
   const aqui = cajaQueDevuelve(db);
   const { caja, contado } = pago;
   const rebaja = pago.efectivo - queda;
-  const importe = Math.min(rebaja, pago.efectivo - entregadoA(leerMovimientos(db, pedidoId)));
+  const importe = porDevolver({ total: pago.efectivo, devuelto: entregado(db, pedidoId) }, queda);
   if (!contado) descontar(db, pedidoId, [{ caja, efectivo: rebaja }], queda);
   if (contado || caja !== aqui) apuntarRebaja(db, pedidoId, { importe, caja: aqui, contado });
   if (!contado && caja !== aqui) apuntarRebajadoEnOtra(db, pedidoId, importe, caja);
@@ -117,7 +119,7 @@ interface Movimiento {
  */
 function descontar(db: Base, pedidoId: number, retirado: readonly EnCaja[], queda: number): number {
   const movimientos = leerMovimientos(db, pedidoId);
-  const deMas = Math.max(0, entregadoA(movimientos) - queda);
+  const deMas = Math.max(0, entregado(db, pedidoId) - queda);
   let falta = deMas;
   for (const { caja, efectivo } of retirado) {
     const importe = Math.min(falta, efectivo);
@@ -154,9 +156,9 @@ const leerMovimientos = (db: Base, pedidoId: number): Movimiento[] =>
     FROM fact_facturas f JOIN salidas_caja s ON s.factura_id = f.id
     WHERE f.pedido_id = ${pedidoId} AND s.factura_id IS NOT NULL ORDER BY s.id`;
 
-/** What the customer has got back for the cancelled invoices of the order. */
-const entregadoA = (movimientos: readonly Movimiento[]): number =>
-  movimientos.reduce((suma, { tipo, importe }) => suma + (tipo === 'salida' ? importe : -importe), 0);
+/** The cash that the customer has got back for the cancelled invoices of the order. */
+const entregado = (db: Base, pedidoId: number): number =>
+  leerDevuelto(db, [pedidoId]).get(pedidoId)?.efectivo ?? 0;
 
 /** What the customer got back when the sale was undone, cancelled or deleted: from now on, for this invoice. */
 function yaDevuelto(db: Base, { id, total, pedido_id }: FilaFactura): number {
