@@ -31,7 +31,7 @@ export function llenarCarta(base: Base): number[] {
   });
 }
 
-/** Written straight into the tables: a thousand days of finished, paid and invoiced orders of three lines. */
+/** Written straight into the tables: a thousand days of finished, paid and invoiced orders of three lines, a refund each. */
 export function llenarHistoria(base: Base, productos: number[]): void {
   transaccion(base, () => {
     base.sql.run`WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${PEDIDOS})
@@ -50,11 +50,17 @@ export function llenarHistoria(base: Base, productos: number[]): void {
       SELECT 'H', strftime('%Y', pagado_at), id, 'H-' || strftime('%Y', pagado_at) || '-' || id, 'simplificada', id,
         date(pagado_at), pagado_at, metodo_pago, 1364, 136, 1500, '[{"tipo":10,"base":1364,"cuota":136,"total":1500}]'
       FROM pedidos;
+      UPDATE fact_facturas SET estado = 'anulada', devolucion = 'salida_caja', total_original = total, total = 0,
+        base = 0, iva = 0, desglose_json = '[]' WHERE id % ${PEDIDOS_POR_DIA} = 1;
+      INSERT INTO salidas_caja (concepto, importe, factura_id, created_at)
+      SELECT 'Devolución', total_original, id, emitida_at FROM fact_facturas WHERE devolucion IS NOT NULL;
       INSERT INTO cajon_aperturas (motivo, tipo, importe, origen, created_at)
       SELECT 'Cobro', 'sin_movimiento', total, 'cobro', pagado_at FROM pedidos WHERE metodo_pago = 'efectivo';
       INSERT INTO cierres_caja (desde, hasta)
       SELECT min(pagado_at), max(pagado_at) FROM pedidos GROUP BY date(pagado_at);
       UPDATE cajon_aperturas SET cierre_id = (SELECT id FROM cierres_caja WHERE hasta >= cajon_aperturas.created_at
+        ORDER BY hasta LIMIT 1);
+      UPDATE salidas_caja SET cierre_id = (SELECT id FROM cierres_caja WHERE hasta >= salidas_caja.created_at
         ORDER BY hasta LIMIT 1)`);
   });
 }

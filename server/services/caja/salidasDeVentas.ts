@@ -4,6 +4,7 @@ import type { MovimientoCaja } from '../../../comun/tipos/caja.ts';
 import type { MetodoPago } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { tarjetaAlBorrar } from './devoluciones.ts';
+import { pagosDePedidos, sumarPagos } from './importesCobrados.ts';
 
 /** As the base has it. */
 type Salida = MovimientoCaja & { factura_id: number | null; ya_rebajada: number };
@@ -41,12 +42,11 @@ function sobranteDe(db: Base, facturaId: number): [salida: number, importe: numb
 
 /** How much of it was for cash that the sale still counts, or for money that came by card. */
 function cubierto(db: Base, facturaId: number, entregado: number): number {
-  const { pedido_id, forma_pago, metodo_pago, partes, efectivo, tarjeta } = db.sql.get`
+  const { pedido_id, forma_pago, metodo_pago, partes, tarjeta } = db.sql.get`
     SELECT f.pedido_id, f.forma_pago, p.metodo_pago, count(c.id) AS partes,
-      (SELECT coalesce(sum(importe), 0) FROM cobrado WHERE pedido_id = p.id AND metodo = 'efectivo') AS efectivo,
       coalesce(sum(c.importe) FILTER (WHERE c.metodo = 'tarjeta'), 0) AS tarjeta
     FROM fact_facturas f LEFT JOIN pedidos p ON p.id = f.pedido_id LEFT JOIN cobros_pedido c ON c.pedido_id = p.id
-    WHERE f.id = ${facturaId}` as Record<'partes' | 'efectivo' | 'tarjeta', number> & {
+    WHERE f.id = ${facturaId}` as Record<'partes' | 'tarjeta', number> & {
     pedido_id: number | null;
     forma_pago: string | null;
     metodo_pago: MetodoPago | null;
@@ -55,5 +55,6 @@ function cubierto(db: Base, facturaId: number, entregado: number): number {
     if (forma_pago === 'mixto') return tarjetaAlBorrar(db, facturaId);
     return forma_pago === 'efectivo' ? 0 : entregado;
   }
-  return !partes && metodo_pago === 'tarjeta' ? entregado : efectivo + tarjeta;
+  if (!partes && metodo_pago === 'tarjeta') return entregado;
+  return tarjeta + sumarPagos(pagosDePedidos(db, [{ id: pedido_id }]).get(pedido_id)).efectivo;
 }
