@@ -321,6 +321,7 @@ test('a base from before owes nothing twice either: its drivers are on the stree
   for (const { id } of [entero, aMedias, cobrado]) await sacar(id, luis);
   await ana.cobrar(cobrado.id);
   local.db.exec(`UPDATE pedidos SET pagado_at = datetime(pagado_at, '+1 minute') WHERE id = ${cobrado.id};
+    DROP VIEW cobrado;
     ALTER TABLE pedidos DROP COLUMN pagado_antes_de_salir;
     ALTER TABLE cobros_pedido DROP COLUMN antes_de_salir`);
   await reabrir();

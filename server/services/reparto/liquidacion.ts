@@ -16,13 +16,13 @@ interface Turno {
 }
 
 type PedidoDeTurno = Omit<PedidoLiquidado, 'efectivo' | 'a_entregar' | 'estimado'> &
-  PedidoPagado & {
-    repartidor_id: number;
-    pagado_antes_de_salir: number;
-    /** What was collected in parts, and how much of it in cash since it left; null when nothing was. */
-    en_partes: number | null;
-    en_partes_suyo: number | null;
-  };
+  PedidoPagado & { repartidor_id: number };
+
+interface Cobrado {
+  total: number;
+  /** Of it, what was collected in cash since the order left. */
+  en_mano: number;
+}
 
 export const turnoDe = (db: Base, repartidor: FilaRepartidor): Turno =>
   turnosDe(db, [repartidor])[0] as Turno;
@@ -40,25 +40,20 @@ export function turnosDe(db: Base, repartidores: readonly FilaRepartidor[]): Tur
   const filas = db.sql
     .all<PedidoDeTurno>`SELECT p.id, p.numero_dia, p.direccion, p.total, p.estado, p.estado_pago,
       p.metodo_pago, p.hora_salida, p.hora_vuelta, p.efectivo_recibido, p.efectivo_cambio, p.pagado_at, p.propina,
-      p.repartidor_id, p.pagado_antes_de_salir,
-      (SELECT sum(importe) FROM cobros_pedido WHERE pedido_id = p.id) AS en_partes,
-      (SELECT sum(importe) FROM cobros_pedido
-        WHERE pedido_id = p.id AND metodo = 'efectivo' AND NOT antes_de_salir) AS en_partes_suyo,
+      p.repartidor_id,
       EXISTS (SELECT 1 FROM cobros_datafono_master c
         WHERE c.pedido_id = p.id AND c.estado = 'registrado') AS con_datafono
     FROM repartidores r CROSS JOIN pedidos p ON p.repartidor_id = r.id AND p.hora_salida >= r.turno_inicio
     WHERE r.id IN (SELECT value FROM json_each(${ids}))
       AND +p.estado IN ('en_reparto', 'entregado') AND +p.cierre_turno_id IS NULL
     ORDER BY p.hora_salida, p.id`;
-  const anteriores = db.sql.all<DeOtraSalida>`WITH en_mano AS (
-      SELECT en_mano_de AS quien, pedido_id, importe, created_at AS cuando FROM cobros_pedido
-        WHERE en_mano_de IS NOT NULL
-      UNION ALL SELECT en_mano_de, id, total, pagado_at FROM pedidos WHERE en_mano_de IS NOT NULL)
-    SELECT r.id AS repartidor_id, sum(importe) AS a_entregar, p.id, p.numero_dia, p.direccion, p.total, p.estado,
-      p.estado_pago, p.metodo_pago, p.hora_salida, p.hora_vuelta, p.efectivo_recibido, p.efectivo_cambio
-    FROM en_mano JOIN repartidores r ON r.id = quien AND cuando >= r.turno_inicio
-      JOIN pedidos p ON p.id = pedido_id AND p.estado <> 'cancelado'
-    WHERE r.id IN (SELECT value FROM json_each(${ids})) GROUP BY r.id, p.id`;
+  const cobrados = leerCobrado(db, filas);
+  const anteriores = db.sql.all<DeOtraSalida>`SELECT r.id AS repartidor_id, sum(importe) AS a_entregar, p.id,
+      p.numero_dia, p.direccion, p.total, p.estado, p.estado_pago, p.metodo_pago, p.hora_salida, p.hora_vuelta,
+      p.efectivo_recibido, p.efectivo_cambio
+    FROM cobrado c JOIN repartidores r ON r.id = c.en_mano_de AND cuando >= r.turno_inicio
+      JOIN pedidos p ON p.id = pedido_id
+    WHERE c.en_mano_de IN (SELECT value FROM json_each(${ids})) GROUP BY r.id, p.id`;
   const entregas = db.sql.all<{ id: number; importe: number }>`SELECT r.id, sum(s.importe) AS importe
     FROM repartidores r CROSS JOIN salidas_caja s ON s.repartidor_id = r.id AND s.created_at >= r.turno_inicio
     WHERE r.id IN (SELECT value FROM json_each(${ids})) AND s.tipo = 'entrada' GROUP BY r.id`;
@@ -75,6 +70,7 @@ export function turnosDe(db: Base, repartidores: readonly FilaRepartidor[]): Tur
       desde: repartidor.turno_inicio,
       ...calcularLiquidacion(
         pedidos,
+        cobrados,
         anteriores.filter(({ repartidor_id }) => repartidor_id === repartidor.id),
       ),
       fondo: repartidor.fondo_turno,
@@ -85,13 +81,26 @@ export function turnosDe(db: Base, repartidores: readonly FilaRepartidor[]): Tur
   });
 }
 
-function calcularLiquidacion(filas: readonly PedidoDeTurno[], anteriores: readonly DeOtraSalida[]) {
+const leerCobrado = (db: Base, pedidos: readonly { id: number }[]): Map<number, Cobrado> =>
+  new Map(
+    db.sql.all<Cobrado & { id: number }>`SELECT pedido_id AS id, sum(importe) AS total,
+        coalesce(sum(importe) FILTER (WHERE metodo = 'efectivo' AND NOT antes_de_salir), 0) AS en_mano
+      FROM cobrado WHERE pedido_id IN (SELECT value FROM json_each(${lista(pedidos.map(({ id }) => id))}))
+      GROUP BY pedido_id`.map((cobrado) => [cobrado.id, cobrado]),
+  );
+
+function calcularLiquidacion(
+  filas: readonly PedidoDeTurno[],
+  cobrados: ReadonlyMap<number, Cobrado>,
+  anteriores: readonly DeOtraSalida[],
+) {
   let [efectivoTotal, efectivoEstimado] = [0, 0];
   const pedidos = filas.map((fila): PedidoLiquidado => {
-    const { pagado_at, propina, repartidor_id, con_datafono, ...resto } = fila;
-    const { pagado_antes_de_salir, en_partes, en_partes_suyo, ...pedido } = resto;
-    const porCobrar = porCobrarEnLaCalle(fila);
-    const a_entregar = efectivoCobrado(fila) + porCobrar;
+    const { pagado_at, propina, repartidor_id, con_datafono, ...pedido } = fila;
+    const cobrado = cobrados.get(fila.id) ?? { total: 0, en_mano: 0 };
+    // What is unpaid on the street counts as cash until a payment says otherwise.
+    const porCobrar = fila.estado === 'en_reparto' ? Math.max(0, fila.total - cobrado.total) : 0;
+    const a_entregar = cobrado.en_mano + porCobrar;
     efectivoTotal += a_entregar;
     efectivoEstimado += porCobrar;
     return { ...pedido, efectivo: a_entregar > 0, a_entregar, estimado: porCobrar > 0 };
@@ -104,16 +113,6 @@ function calcularLiquidacion(filas: readonly PedidoDeTurno[], anteriores: readon
   }
   return { pedidos, pedidosContados: pedidos.length, efectivoTotal, efectivoEstimado };
 }
-
-function efectivoCobrado(fila: PedidoDeTurno): number {
-  const { total, estado_pago, metodo_pago, pagado_antes_de_salir, en_partes, en_partes_suyo } = fila;
-  if (en_partes !== null) return en_partes_suyo ?? 0;
-  return estado_pago === 'pagado' && metodo_pago === 'efectivo' && !pagado_antes_de_salir ? total : 0;
-}
-
-/** What is unpaid on the street counts as cash until a payment says otherwise. */
-const porCobrarEnLaCalle = ({ total, estado, estado_pago, en_partes }: PedidoDeTurno): number =>
-  estado === 'en_reparto' && estado_pago !== 'pagado' ? Math.max(0, total - (en_partes ?? 0)) : 0;
 
 function porHoraDePago(a: PedidoDeTurno, b: PedidoDeTurno): number {
   const [horaA, horaB] = [a, b].map((pedido) => pedido.pagado_at ?? pedido.hora_salida) as [string, string];
