@@ -14,6 +14,8 @@ interface Parte {
   reembolsado: number;
   /** Cash that he got back because the sale was cancelled or deleted. */
   devuelto: number;
+  /** Cash that left the sums of its till with a sale that was cancelled or deleted. */
+  retirada: boolean;
   /** Cash that left a till for its invoice while the sale kept its own. */
   salido: number;
 }
@@ -67,7 +69,15 @@ export class Libro {
     pago: Pick<Parte, 'metodo' | 'importe' | 'caja'> & { repartidor?: number | undefined },
   ): void {
     const { metodo, importe, caja, repartidor = null } = pago;
-    venta.partes.push({ ...pago, repartidor, contada: false, reembolsado: 0, devuelto: 0, salido: 0 });
+    venta.partes.push({
+      ...pago,
+      repartidor,
+      contada: false,
+      reembolsado: 0,
+      devuelto: 0,
+      retirada: false,
+      salido: 0,
+    });
     this.cajon(caja)[metodo] += importe;
     if (debe(venta) > 0) return;
     venta.pagada = true;
@@ -101,21 +111,24 @@ export class Libro {
     if (!venta.fuera) {
       for (const parte of venta.partes.filter(({ contada }) => !contada)) {
         parte.devuelto = this.devolver(parte);
-        if (parte.metodo === 'efectivo') parte.salido = 0;
+        if (parte.metodo === 'efectivo') Object.assign(parte, { salido: 0, retirada: true });
       }
     }
     venta.fuera = fuera;
   }
 
-  /** The customer pays again what he was given, unless the till that gave it has been closed. */
+  /**
+   * The customer pays again what he was given. Once the till that gave it has been closed no sum says so, and he is
+   * taken to have paid it all.
+   */
   reponer(venta: Venta): void {
     venta.fuera = null;
     for (const parte of venta.partes) {
       if (!parte.contada) {
         this.cajon(parte.caja)[parte.metodo] += parte.metodo === 'tarjeta' ? parte.importe : parte.devuelto;
         if (parte.metodo === 'efectivo') parte.salido = parte.importe - parte.devuelto;
-      }
-      parte.devuelto = 0;
+      } else if (parte.retirada) parte.reembolsado = 0;
+      Object.assign(parte, { devuelto: 0, retirada: false });
     }
   }
 
