@@ -2,9 +2,9 @@
 import type { DatosAltaTerminal, RespuestaAltaTerminal } from '../comun/tipos/puente.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
 import { parteDe } from '../server/partes.ts';
+import { olvidarEnlace } from '../server/services/equipos/enlaceMaster.ts';
 import type { AltaEnPrincipal } from '../server/services/red/emparejar.ts';
 import { huellaDeMaquina } from '../server/services/red/huellas.ts';
-import { olvidarEnlace } from '../server/services/tunel/enlaceMaster.ts';
 import { mensajeDe } from '../server/utils/fallo.ts';
 import { intentar } from '../server/utils/segundoPlano.ts';
 import type { Contexto, Partes } from './partes.ts';

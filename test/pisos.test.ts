@@ -13,19 +13,9 @@ const PISOS_DEL_SERVIDOR = [
     'actualizaciones red tunel',
 ].map((piso) => piso.split(' '));
 
-/** They stand with their area, but need so little that they count as the first floor. */
-const HOJAS = [
-  'gestion/secuencias',
-  'tunel/enlaceMaster',
-  'telefono/twilio',
-  'telefono/llamadaEntrante',
-  'reparto/liberarRepartidor',
-].map((hoja) => `server/services/${hoja}.ts`);
-
 function pisoDelServidor(archivo: string): number {
   if (archivo === 'server/db/migraciones/pasosDeAreas.ts') return Number.NaN;
   if (/^server\/(db|utils)\//.test(archivo)) return 0;
-  if (HOJAS.includes(archivo)) return 1;
   const area = /^server\/services\/([^/]+)\//.exec(archivo)?.[1];
   if (!area) return PISOS_DEL_SERVIDOR.length + 1;
   const piso = PISOS_DEL_SERVIDOR.findIndex((areas) => areas.includes(area));

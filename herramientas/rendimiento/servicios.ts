@@ -8,14 +8,14 @@ import { construirCarta } from '../../server/services/cartaWeb/construirCarta.ts
 import { listarProductos } from '../../server/services/catalogo/productosService.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { INFORMES } from '../../server/services/informes/catalogo.ts';
-import { createPedido } from '../../server/services/pedidos/crearPedido.ts';
-import { marcarPagado } from '../../server/services/pedidos/estadosPedido.ts';
+import { createPedido } from '../../server/services/pedidos/alta/crearPedido.ts';
+import { marcarPagado } from '../../server/services/pedidos/cambios/estadosPedido.ts';
 import {
   listarHistorial,
   listarPedidosCompletos,
   listarTablero,
-} from '../../server/services/pedidos/listasPedidos.ts';
-import { getPedidoCompleto } from '../../server/services/pedidos/pedidoCompleto.ts';
+} from '../../server/services/pedidos/lectura/listasPedidos.ts';
+import { getPedidoCompleto } from '../../server/services/pedidos/lectura/pedidoCompleto.ts';
 import { usoParaHeartbeat } from '../../server/services/red/revocarTerminales.ts';
 import {
   crearRepartidor,

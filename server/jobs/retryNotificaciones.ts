@@ -1,6 +1,6 @@
 // Tries again the ready notices that did not reach their customer.
 import type { Base } from '../db/sqlite.ts';
-import { intentarNotificar } from '../services/pedidos/notificacionesService.ts';
+import { intentarNotificar } from '../services/pedidos/cambios/notificacionesService.ts';
 import type { ServidorIo } from '../utils/io.ts';
 import { cadaCierto } from '../utils/segundoPlano.ts';
 

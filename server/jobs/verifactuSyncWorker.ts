@@ -2,7 +2,7 @@
 // that one meets Fault after Fault.
 import type { EnvioDeRegistro, RegistroVerifactu } from '../../comun/tipos/verifactu.ts';
 import type { Base } from '../db/sqlite.ts';
-import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../services/pedidos/lectura/pedidoCompleto.ts';
 import { enviarRegistro, FalloSoap, type Veredicto } from '../services/verifactu/AeatSoapClient.ts';
 import { intentosTras } from '../services/verifactu/contrato.ts';
 import { verifactuActivo } from '../services/verifactu/estado.ts';

@@ -14,13 +14,13 @@ import { estadoCajaParaGestion } from '../services/gestion/registros/cierre.ts';
 import { analiticaACsv, obtenerAnalitica } from '../services/informes/analitica/analiticaService.ts';
 import { informeAPdf } from '../services/informes/informesPdf.ts';
 import { generarInforme } from '../services/informes/informesService.ts';
-import { historialACsv } from '../services/pedidos/historialCsv.ts';
+import { historialACsv } from '../services/pedidos/lectura/historialCsv.ts';
 import {
   listarFilasDeReparto,
   listarHistorial,
   listarRepartos,
   paginaDeHistorial,
-} from '../services/pedidos/listasPedidos.ts';
+} from '../services/pedidos/lectura/listasPedidos.ts';
 import { estadisticas } from '../services/reparto/estadisticas.ts';
 import { repartosACsv } from '../services/reparto/repartosCsv.ts';
 import { type DatosDePdfFactura, generarPdfFactura } from '../services/verifactu/facturaPdf.ts';

@@ -1,7 +1,5 @@
 import { compartir } from '../compartidos.ts';
 import { exigirParte, parteDe } from '../partes.ts';
-import { crearArranqueMaster } from '../services/tunel/arranque/arranqueMaster.ts';
-import { sondearServidor } from '../services/tunel/arranque/sondeo.ts';
 import {
   abiertoSinConexion,
   anotarRechazo,
@@ -11,7 +9,9 @@ import {
   marcarAbiertoSinConexion,
   masterConfigurado,
   ultimaConexionCorrecta,
-} from '../services/tunel/enlaceMaster.ts';
+} from '../services/equipos/enlaceMaster.ts';
+import { crearArranqueMaster } from '../services/tunel/arranque/arranqueMaster.ts';
+import { sondearServidor } from '../services/tunel/arranque/sondeo.ts';
 import { logEnConsola } from '../services/tunel/logger.ts';
 import { relojDelSistema } from '../utils/reloj.ts';
 import type { Iniciador } from './servidor.ts';

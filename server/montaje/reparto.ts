@@ -3,11 +3,11 @@ import { exigirParte } from '../partes.ts';
 import { crearCobrosRepartidor } from '../services/pagos/cobrosRepartidor.ts';
 import { DATAFONO, EFECTIVO } from '../services/pagos/formasDeCobro.ts';
 import { crearPagosMaster } from '../services/pagos/pagosMaster.ts';
-import { emitirCambios } from '../services/reparto/emitirReparto.ts';
 import {
   fijarNotificadorDeRepartidores,
   liberarRepartidoresOciosos,
-} from '../services/reparto/liberarRepartidor.ts';
+} from '../services/pedidos/cambios/liberarRepartidor.ts';
+import { emitirCambios } from '../services/reparto/emitirReparto.ts';
 import { crearRepartoMaster } from '../services/reparto/repartoMaster.ts';
 import { crearRepartoPago } from '../services/reparto/repartoPago.ts';
 import { relojDelSistema } from '../utils/reloj.ts';

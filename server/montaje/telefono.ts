@@ -1,10 +1,10 @@
 import { compartir } from '../compartidos.ts';
 import { parteDe } from '../partes.ts';
+import { masterConfigurado } from '../services/equipos/enlaceMaster.ts';
 import { crearLineaTelefonica } from '../services/telefono/lineaTelefonica.ts';
 import { setPausa } from '../services/telefono/telefonoService.ts';
 import { crearTelefonosDeLlamada } from '../services/telefono/telefonosDeLlamada.ts';
 import { guardarVoz } from '../services/telefono/vozLocal.ts';
-import { masterConfigurado } from '../services/tunel/enlaceMaster.ts';
 import type { Tunel } from '../services/tunel/iniciarTunel.ts';
 import { relojDelSistema } from '../utils/reloj.ts';
 import { cadaCierto, intentar } from '../utils/segundoPlano.ts';

@@ -5,10 +5,10 @@ import { sinClave } from '../db/claveDePeticion.ts';
 import { guardarSinMas } from '../db/sqlite.ts';
 import { exigirDeLaCasa } from '../middleware/sesionUsuario.ts';
 import { parteDe } from '../partes.ts';
+import { masterConfigurado } from '../services/equipos/enlaceMaster.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { actualizar, crear, eliminar, resumenDeAccesos } from '../services/reparto/accesoWebReparto.ts';
 import type { RepartoMaster } from '../services/reparto/repartoMaster.ts';
-import { masterConfigurado } from '../services/tunel/enlaceMaster.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
 

@@ -1,5 +1,5 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { guardarCargos, listarCargos } from '../services/pedidos/ajustesCargos.ts';
+import { guardarCargos, listarCargos } from '../services/pedidos/precio/ajustesCargos.ts';
 
 export const cargosRouter = crearRouter();
 

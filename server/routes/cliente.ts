@@ -1,6 +1,6 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { retellAuth } from '../middleware/retellAuth.ts';
-import { consultarCliente } from '../services/telefono/llamadaEntrante.ts';
+import { consultarCliente } from '../services/clientes/llamadaEntrante.ts';
 
 export const clienteRouter = crearRouter();
 

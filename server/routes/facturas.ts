@@ -14,7 +14,7 @@ import {
   historial,
 } from '../services/facturacion/facturacionService.ts';
 import { facturarDiferida, marcarSinFactura, quitarSinFactura } from '../services/facturacion/pendientes.ts';
-import { facturaDePedido } from '../services/pedidos/pedidoCompleto.ts';
+import { facturaDePedido } from '../services/pedidos/lectura/pedidoCompleto.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { emitirCompletaEnCaja, facturacionDeFuera } from '../services/verifactu/completaEnCaja.ts';
 import { textoDe } from '../utils/json.ts';

@@ -4,6 +4,7 @@ import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { comprobarPagoParcial, type FilaPago, leerPago } from '../services/caja/cobrosService.ts';
 import { urlPublica } from '../services/config/urlPublica.ts';
+import { dudaDePrincipal } from '../services/equipos/enlaceMaster.ts';
 import {
   formularioAutoenviado,
   paginaCobrar,
@@ -15,8 +16,7 @@ import {
   paginaYaPagado,
 } from '../services/pagos/paginasPago.ts';
 import { crearPeticionPago } from '../services/pagos/redsys.ts';
-import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
-import { dudaDePrincipal } from '../services/tunel/enlaceMaster.ts';
+import { getPedidoCompleto } from '../services/pedidos/lectura/pedidoCompleto.ts';
 import { idDe } from './parametros.ts';
 
 export const pagoRouter = crearRouter();

@@ -5,8 +5,16 @@ import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../comparti
 import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { imprimirAlMover, imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
-import { avisadoresEnUso, cantidadAvisadores } from '../services/pedidos/avisadoresService.ts';
-import { borrarTodosLosPedidos, contarPedidos } from '../services/pedidos/borrarPedidos.ts';
+import { createPedido } from '../services/pedidos/alta/crearPedido.ts';
+import { datosDeCliente, origenDeCliente } from '../services/pedidos/alta/origenesService.ts';
+import { borrarTodosLosPedidos, contarPedidos } from '../services/pedidos/borrados/borrarPedidos.ts';
+import { eliminarPedido } from '../services/pedidos/borrados/eliminarPedido.ts';
+import {
+  listarBorrados,
+  restaurarPedidoBorrado,
+  restaurarTodos,
+} from '../services/pedidos/borrados/pedidosBorrados.ts';
+import { avisadoresEnUso, cantidadAvisadores } from '../services/pedidos/cambios/avisadoresService.ts';
 import {
   actualizarAlergias,
   actualizarPagaCon,
@@ -15,23 +23,15 @@ import {
   cambiarMesa,
   liberarMesa,
   moverADelivery,
-} from '../services/pedidos/cambiosPedido.ts';
-import { createPedido } from '../services/pedidos/crearPedido.ts';
-import { liberar, marcar } from '../services/pedidos/edicionPedidos.ts';
-import { eliminarPedido } from '../services/pedidos/eliminarPedido.ts';
-import { actualizarEstado } from '../services/pedidos/estadosPedido.ts';
+} from '../services/pedidos/cambios/cambiosPedido.ts';
+import { liberar, marcar } from '../services/pedidos/cambios/edicionPedidos.ts';
+import { actualizarEstado } from '../services/pedidos/cambios/estadosPedido.ts';
+import { intentarNotificar } from '../services/pedidos/cambios/notificacionesService.ts';
 import {
   listarCuentasAbiertas,
   listarPedidosCompletos,
   listarTablero,
-} from '../services/pedidos/listasPedidos.ts';
-import { intentarNotificar } from '../services/pedidos/notificacionesService.ts';
-import { datosDeCliente, origenDeCliente } from '../services/pedidos/origenesService.ts';
-import {
-  listarBorrados,
-  restaurarPedidoBorrado,
-  restaurarTodos,
-} from '../services/pedidos/pedidosBorrados.ts';
+} from '../services/pedidos/lectura/listasPedidos.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enviarLista, porTurnos } from '../utils/porTurnos.ts';

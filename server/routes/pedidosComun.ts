@@ -5,7 +5,7 @@ import type { TipoPin } from '../../comun/tipos/supervisores.ts';
 import { baseDe, ioDe, puertoDe } from '../compartidos.ts';
 import { facturasDePedido } from '../services/facturacion/facturacionService.ts';
 import { imprimirAlEntrar } from '../services/impresion/momentosImpresion.ts';
-import { getPedidoCompleto } from '../services/pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../services/pedidos/lectura/pedidoCompleto.ts';
 import { emitirCambios } from '../services/reparto/emitirReparto.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';

@@ -8,8 +8,8 @@ import {
   reimprimir,
   ticketParaFuera,
 } from '../services/impresion/imprimirAMano.ts';
-import { liberarPedido, revisarAvisoDeMenu } from '../services/pedidos/liberarPedido.ts';
-import { intentarNotificar } from '../services/pedidos/notificacionesService.ts';
+import { liberarPedido, revisarAvisoDeMenu } from '../services/pedidos/cambios/liberarPedido.ts';
+import { intentarNotificar } from '../services/pedidos/cambios/notificacionesService.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
 import { idDe } from './parametros.ts';
 import { pedidoDe, responderPedido } from './pedidosComun.ts';

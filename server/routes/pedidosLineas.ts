@@ -5,9 +5,7 @@ import type { PedidoCompleto, TipoInvitacion } from '../../comun/tipos/pedido.ts
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { exigirPermisoDe } from '../middleware/sesionUsuario.ts';
 import { imprimirAnulaciones, imprimirPendientes } from '../services/cocinas/anadidosCocina.ts';
-import { ponerConsumoPersonal } from '../services/pedidos/consumoPersonal.ts';
-import { invitarLinea, regaloQueCrece } from '../services/pedidos/invitaciones.ts';
-import { rescatarItemAnulado } from '../services/pedidos/lineasAnuladas.ts';
+import { rescatarItemAnulado } from '../services/pedidos/lineas/lineasAnuladas.ts';
 import {
   type Anadido,
   actualizarCantidadItem,
@@ -18,7 +16,9 @@ import {
   anadirALaCuenta,
   cantidadQueQueda,
   eliminarItem,
-} from '../services/pedidos/lineasPedido.ts';
+} from '../services/pedidos/lineas/lineasPedido.ts';
+import { ponerConsumoPersonal } from '../services/pedidos/precio/consumoPersonal.ts';
+import { invitarLinea, regaloQueCrece } from '../services/pedidos/precio/invitaciones.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
 import { canalDePeticion, idDe } from './parametros.ts';

@@ -2,12 +2,12 @@
 // still takes the call, knowing nothing of the caller.
 import type { Request, Response } from 'express';
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { getConfig } from '../services/config/configService.ts';
 import {
   VARIABLES_VACIAS,
   type VariablesDeLlamada,
   variablesDeLlamada,
-} from '../services/telefono/llamadaEntrante.ts';
+} from '../services/clientes/llamadaEntrante.ts';
+import { getConfig } from '../services/config/configService.ts';
 import { decidirRechazo, registrarRechazo } from '../services/telefono/llamadasRechazadas.ts';
 import { verificarFirma } from '../services/telefono/retellFirma.ts';
 import { intentar } from '../utils/segundoPlano.ts';

@@ -9,6 +9,7 @@ import { parteDe } from '../partes.ts';
 import { credencialesDe } from '../services/actualizaciones/principal.ts';
 import { getConfig } from '../services/config/configService.ts';
 import { nombreLocal } from '../services/config/datosLocal.ts';
+import { estadoDeAltas, exigirPrincipal, masterConfigurado } from '../services/equipos/enlaceMaster.ts';
 import { equiposConectados } from '../services/equipos/equiposConectados.ts';
 import { esPeticionLocal, ipDe } from '../services/equipos/origenPeticion.ts';
 import { activos, eliminar, listar, revocar } from '../services/equipos/terminalesService.ts';
@@ -23,7 +24,6 @@ import {
 } from '../services/red/pruebas.ts';
 import { permisoPara } from '../services/red/relevo/permisos.ts';
 import { desconectarSockets } from '../services/red/revocarTerminales.ts';
-import { estadoDeAltas, exigirPrincipal, masterConfigurado } from '../services/tunel/enlaceMaster.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enSegundoPlano, intentar } from '../utils/segundoPlano.ts';
 import { versionDeLaApp } from '../utils/version.ts';

@@ -1,5 +1,5 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { enviarMensaje } from '../services/telefono/twilio.ts';
+import { enviarMensaje } from '../services/clientes/twilio.ts';
 import { fallo } from '../utils/fallo.ts';
 
 export const twilioRouter = crearRouter();

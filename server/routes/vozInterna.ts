@@ -2,8 +2,8 @@
 import type { ErrorRequestHandler, Request } from 'express';
 import { baseDe, crearRouter } from '../compartidos.ts';
 import { exigirParte } from '../partes.ts';
+import { consultarCliente } from '../services/clientes/llamadaEntrante.ts';
 import { canalDeCartaVoz, cartaParaVoz } from '../services/telefono/cartaAgente.ts';
-import { consultarCliente } from '../services/telefono/llamadaEntrante.ts';
 import { registrarRechazo } from '../services/telefono/llamadasRechazadas.ts';
 import { registrarPedido } from '../services/telefono/registroDeVoz.ts';
 import { decidirLlamada, tokenValido } from '../services/telefono/vozInterna.ts';

@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import type { Cliente } from '../../comun/tipos/cliente.ts';
+import { direccionHabitual, variablesDeLlamada } from '../../server/services/clientes/llamadaEntrante.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
-import { clienteDeLlamada } from '../../server/services/pedidos/clientesDePedido.ts';
-import { direccionHabitual, variablesDeLlamada } from '../../server/services/telefono/llamadaEntrante.ts';
+import { clienteDeLlamada } from '../../server/services/pedidos/alta/clientesDePedido.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from '../elenco/escena.ts';
 
 abrirEnCadaPrueba();

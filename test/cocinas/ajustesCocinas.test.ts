@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { FamiliaCocina } from '../../comun/tipos/cocina.ts';
 import { asegurarFamiliasPorCocina } from '../../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
-import { datosDeProductos } from '../../server/services/pedidos/datosDeProductos.ts';
+import { datosDeProductos } from '../../server/services/pedidos/lectura/datosDeProductos.ts';
 import { abrirEnCadaPrueba, ana, carta, imprenta, local } from '../elenco/escena.ts';
 
 abrirEnCadaPrueba();

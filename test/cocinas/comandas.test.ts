@@ -7,8 +7,8 @@ import { intentarImprimirCocinas } from '../../server/services/cocinas/impresion
 import { soltarCocinaSiPagado } from '../../server/services/cocinas/soltarCocina.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
-import { createPedido } from '../../server/services/pedidos/crearPedido.ts';
-import { actualizarEstado, marcarPagado } from '../../server/services/pedidos/estadosPedido.ts';
+import { createPedido } from '../../server/services/pedidos/alta/crearPedido.ts';
+import { actualizarEstado, marcarPagado } from '../../server/services/pedidos/cambios/estadosPedido.ts';
 import { crearPedidoVoz } from '../../server/services/telefono/pedidosVoz.ts';
 import { opcion } from '../elenco/carta.ts';
 import { type CartaDeCocinas, listo, mirarPapeles, montarCocinas } from '../elenco/cocinas.ts';

@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Base } from '../../server/db/sqlite.ts';
 import { getConfig, setConfig } from '../../server/services/config/configService.ts';
 import { aplicarRestauracionPendiente } from '../../server/services/copias/aplicarRestauracion.ts';
-import { olvidarEnlace } from '../../server/services/tunel/enlaceMaster.ts';
+import { olvidarEnlace } from '../../server/services/equipos/enlaceMaster.ts';
 import { siguienteNumero } from '../../server/services/verifactu/contenidoRegistro.ts';
 import { abrirOtroPc } from '../elenco/copias.ts';
 import { abrirEnCadaPrueba, ana, local, reabrir, servirMesa } from '../elenco/escena.ts';

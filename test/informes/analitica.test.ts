@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Analitica } from '../../comun/tipos/analitica.ts';
 import { crearCalculadorDeCostes } from '../../server/services/gestion/costeLinea.ts';
-import { obtenerProductoPlaceholderVoz } from '../../server/services/pedidos/productosInternos.ts';
+import { obtenerProductoPlaceholderVoz } from '../../server/services/pedidos/lineas/productosInternos.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from '../elenco/escena.ts';
 import { apuntar, apuntarVenta, instante } from '../elenco/informes.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CatalogoDeInformes } from '../../comun/tipos/informe.ts';
-import { obtenerProductoPlaceholderVoz } from '../../server/services/pedidos/productosInternos.ts';
+import { obtenerProductoPlaceholderVoz } from '../../server/services/pedidos/lineas/productosInternos.ts';
 import { hoyYMD } from '../../server/utils/fechas.ts';
 import {
   abrirEnCadaPrueba,

@@ -3,7 +3,7 @@ import type { AvisadorEnUso } from '../../comun/tipos/avisador.ts';
 import type { PedidoCompleto, PedidoListado } from '../../comun/tipos/pedido.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { inicioDeJornada } from '../../server/services/config/jornadaService.ts';
-import { marcarPagado } from '../../server/services/pedidos/estadosPedido.ts';
+import { marcarPagado } from '../../server/services/pedidos/cambios/estadosPedido.ts';
 import { opcion } from '../elenco/carta.ts';
 import { abrirEnCadaPrueba, ana, carta, contarColas, local } from '../elenco/escena.ts';
 
@@ -298,7 +298,7 @@ test('an order moves on by hand, but only its driver takes it on the road', asyn
 
 test('two devices with the same order open learn of each other', async () => {
   local.db.sql.run`INSERT INTO terminales (id, nombre, token_hash) VALUES (1, 'Barra 1', 'x')`;
-  const { marcar, liberar } = await import('../../server/services/pedidos/edicionPedidos.ts');
+  const { marcar, liberar } = await import('../../server/services/pedidos/cambios/edicionPedidos.ts');
   const nombres = (equipo: string, ahora: number): string[] =>
     marcar(local.db, 9, equipo, { ahora }).map(({ nombre }) => nombre);
   expect(nombres('principal', 0)).toEqual([]);

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
-import { listar } from '../../server/services/pedidos/anulacionesService.ts';
+import { listar } from '../../server/services/pedidos/borrados/anulacionesService.ts';
 import { abrirEnCadaPrueba, ana, carta, contarColas, local, quedanColas } from '../elenco/escena.ts';
 import { EMPRESA, hacer, leer, numero } from '../elenco/facturacion.ts';
 

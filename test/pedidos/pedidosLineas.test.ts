@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { LineaPedido, PedidoCompleto } from '../../comun/tipos/pedido.ts';
-import { listar } from '../../server/services/pedidos/anulacionesService.ts';
+import { listar } from '../../server/services/pedidos/borrados/anulacionesService.ts';
 import { opcion } from '../elenco/carta.ts';
 import { abrirEnCadaPrueba, ana, carta, contarColas, local, quedanColas } from '../elenco/escena.ts';
 import { activarUsuarios, contratar } from '../elenco/personal.ts';

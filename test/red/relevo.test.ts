@@ -11,12 +11,12 @@ import type { EstadoRelevo } from '../../comun/tipos/puente.ts';
 import { abrirArchivo, type Base } from '../../server/db/sqlite.ts';
 import { exigirParte, parteDe } from '../../server/partes.ts';
 import { getConfig, setConfig } from '../../server/services/config/configService.ts';
-import { hashSecreto } from '../../server/services/personal/secretos.ts';
 import {
   fijarDudaDePrincipal,
   masterConfigurado,
   olvidarEnlace,
-} from '../../server/services/tunel/enlaceMaster.ts';
+} from '../../server/services/equipos/enlaceMaster.ts';
+import { hashSecreto } from '../../server/services/personal/secretos.ts';
 import { guardarCopias } from '../elenco/copias.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from '../elenco/escena.ts';
 import { encenderPc, type Pc, tenderCable, URL_DE_RELEVO } from '../elenco/pcs.ts';

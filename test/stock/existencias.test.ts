@@ -1,7 +1,10 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { precioYNotasDeLinea } from '../../server/services/catalogo/precioLinea.ts';
 import { crearProducto } from '../../server/services/catalogo/productosService.ts';
-import { ajustarStockProducto, moverStockDeLinea } from '../../server/services/pedidos/stockDePedido.ts';
+import {
+  ajustarStockProducto,
+  moverStockDeLinea,
+} from '../../server/services/pedidos/lineas/stockDePedido.ts';
 import { categoriaSugerida, clasificarOpcion } from '../../server/services/stock/clasificacion.ts';
 import { asegurarSinInventario } from '../../server/services/stock/sinInventarioService.ts';
 import { opcion } from '../elenco/carta.ts';

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CausaTunel } from '../../comun/tipos/tunel.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
-import { ultimaConexionCorrecta } from '../../server/services/tunel/enlaceMaster.ts';
+import { ultimaConexionCorrecta } from '../../server/services/equipos/enlaceMaster.ts';
 import { amueblarCarta } from '../elenco/carta.ts';
 import { abrirOtroPc } from '../elenco/copias.ts';
 import { crearRelojDePrueba, type RelojDePrueba } from '../elenco/reloj.ts';

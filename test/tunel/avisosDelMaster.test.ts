@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { setConfig } from '../../server/services/config/configService.ts';
-import { RELEVO_EN_CURSO } from '../../server/services/tunel/enlaceMaster.ts';
+import { RELEVO_EN_CURSO } from '../../server/services/equipos/enlaceMaster.ts';
 import { crearListenerNotify } from '../../server/services/tunel/protocolo/listenerNotify.ts';
 import type { ServiciosDelEnlace } from '../../server/services/tunel/serviciosDelEnlace.ts';
 import { central, enlazarEnCadaPrueba, local, reloj, tunel } from '../elenco/escenaEnlazada.ts';

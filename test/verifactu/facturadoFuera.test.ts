@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { factura } from '../../server/services/oficina/registros/factura.ts';
-import { getPedidoCompleto } from '../../server/services/pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../../server/services/pedidos/lectura/pedidoCompleto.ts';
 import { QuadernoProvider } from '../../server/services/verifactu/providers/QuadernoProvider.ts';
 import { ana, carta, imprenta, local, reabrir } from '../elenco/escena.ts';
 import { EMPRESA, leer } from '../elenco/facturacion.ts';

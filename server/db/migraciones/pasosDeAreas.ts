@@ -8,7 +8,7 @@ import {
   asegurarTriggersGestion,
 } from '../../services/gestion/esquema.ts';
 import { asegurarTriggersOficina } from '../../services/oficina/oficinaTriggers.ts';
-import { asegurarEsquema as asegurarAnulaciones } from '../../services/pedidos/anulacionesService.ts';
+import { asegurarEsquema as asegurarAnulaciones } from '../../services/pedidos/borrados/anulacionesService.ts';
 import { asegurarEsquema as asegurarFichajesDeCamareros } from '../../services/personal/fichajesCamarerosService.ts';
 import { asegurarEsquema as asegurarFichajes } from '../../services/personal/fichajesService.ts';
 import { asegurarTriggersReparto } from '../../services/reparto/repartoTriggers.ts';

@@ -4,10 +4,10 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { enElActo } from '../../utils/segundoPlano.ts';
 import { soltarCocinaSiPagado } from '../cocinas/soltarCocina.ts';
+import { exigirPrincipal } from '../equipos/enlaceMaster.ts';
 import { imprimirTicketDeCobro } from '../impresion/momentosImpresion.ts';
-import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
-import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
+import { entregarSiYaCobrado } from '../pedidos/cambios/estadosPedido.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { intentarFacturar } from '../verifactu/facturaService.ts';
 import { type DatosDeCobro, deshacerCobro, deshacerTodosLosCobros, registrarCobro } from './cobrosService.ts';
 

@@ -1,7 +1,7 @@
 // One part of a split bill paid by card through a link: nothing is collected until the bank confirms it.
 import type { LineaCobrada } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
+import { exigirPrincipal } from '../equipos/enlaceMaster.ts';
 import { estadoCuenta, type PedidoConCuenta } from './cuentaPedido.ts';
 import {
   nombreDeComensal,

@@ -8,7 +8,7 @@ import { fechaDeUtc } from '../../utils/fechas.ts';
 import { ivaLocal } from '../config/datosLocal.ts';
 import { leerHoras } from '../config/jornadaService.ts';
 import { lectorDeNombres } from '../equipos/equiposService.ts';
-import { type Anulacion, listar as listarAnulaciones } from '../pedidos/anulacionesService.ts';
+import { type Anulacion, listar as listarAnulaciones } from '../pedidos/borrados/anulacionesService.ts';
 import { type PeriodoDeVentas, type Venta, ventasEntre } from './ventasPeriodo.ts';
 
 const ZONAS = ['Terraza', 'Salón', 'Barra', 'Otras mesas', 'Sin mesa', 'Recogida', 'Domicilio'] as const;

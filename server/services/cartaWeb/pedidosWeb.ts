@@ -9,13 +9,16 @@ import { leerJson, textoSuelto } from '../../utils/json.ts';
 import { enPeriodoAbierto } from '../caja/periodosCaja.ts';
 import { trasCierre } from '../caja/relojAtrasado.ts';
 import { cajaBase } from '../equipos/equiposService.ts';
-import { upsertCliente } from '../pedidos/clientesDePedido.ts';
-import { crearImpresion } from '../pedidos/crearPedido.ts';
-import { insertarLinea, type LineaPorGuardar, MAX_UNIDADES } from '../pedidos/lineaNueva.ts';
-import { siguienteNumeroDia } from '../pedidos/numeroDia.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
-import { obtenerProductoEnvioWeb, obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
-import { ajustarStockProducto } from '../pedidos/stockDePedido.ts';
+import { upsertCliente } from '../pedidos/alta/clientesDePedido.ts';
+import { crearImpresion } from '../pedidos/alta/crearPedido.ts';
+import { siguienteNumeroDia } from '../pedidos/alta/numeroDia.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
+import { insertarLinea, type LineaPorGuardar, MAX_UNIDADES } from '../pedidos/lineas/lineaNueva.ts';
+import {
+  obtenerProductoEnvioWeb,
+  obtenerProductoPlaceholderVoz,
+} from '../pedidos/lineas/productosInternos.ts';
+import { ajustarStockProducto } from '../pedidos/lineas/stockDePedido.ts';
 
 /** As the online-menu service sends it; nothing in it is taken for granted. */
 export interface PedidoDeLaWeb {

@@ -8,9 +8,9 @@ import { fallo } from '../../utils/fallo.ts';
 import { recortar } from '../../utils/recortar.ts';
 import { anular } from '../facturacion/anular.ts';
 import { vigenteDePedido, vigenteSinPedido } from '../facturacion/registroFacturas.ts';
-import { cambiarPedido } from '../pedidos/cambiarPedido.ts';
-import { actualizarEstado } from '../pedidos/estadosPedido.ts';
-import { moverStockDeLinea } from '../pedidos/stockDePedido.ts';
+import { cambiarPedido } from '../pedidos/cambios/cambiarPedido.ts';
+import { actualizarEstado } from '../pedidos/cambios/estadosPedido.ts';
+import { moverStockDeLinea } from '../pedidos/lineas/stockDePedido.ts';
 import type { ClienteCartaWeb } from './cartaWebCliente.ts';
 import { type FilaWeb, leerFila } from './pedidosWeb.ts';
 

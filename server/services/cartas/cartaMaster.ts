@@ -4,7 +4,7 @@ import { mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { esRegistro, type Registro } from '../../utils/json.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
-import { masterConfigurado } from '../tunel/enlaceMaster.ts';
+import { masterConfigurado } from '../equipos/enlaceMaster.ts';
 import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
 import type { OtrasCartas } from '../tunel/serviciosDelEnlace.ts';
 import { crearCartaActual, type DependenciasDeActual } from './cartaMasterActual.ts';

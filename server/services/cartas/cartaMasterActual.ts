@@ -6,7 +6,7 @@ import { enFila } from '../../utils/enFila.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import type { Reloj } from '../../utils/reloj.ts';
 import { borrarConfig, getConfig, setConfig } from '../config/configService.ts';
-import { masterConfigurado } from '../tunel/enlaceMaster.ts';
+import { masterConfigurado } from '../equipos/enlaceMaster.ts';
 import type { Log } from '../tunel/logger.ts';
 import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
 import { hashConfig } from '../tunel/protocolo/protocolo.ts';

@@ -4,7 +4,7 @@ import { clave } from '../../../comun/nombres.ts';
 import type { Cocina } from '../../../comun/tipos/cocina.ts';
 import type { DatosDeProducto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { datosDeProductos } from '../pedidos/datosDeProductos.ts';
+import { datosDeProductos } from '../pedidos/lectura/datosDeProductos.ts';
 import { getCocinas } from './cocinasService.ts';
 import { cocinasParaDetallar, esInterna, type LineaDeComanda, tienePapeles } from './sigue.ts';
 

@@ -15,7 +15,7 @@ import type { ServidorIo } from '../../utils/io.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
 import { crearDestino, imprimirEn, probarEn } from '../impresion/destinoImpresion.ts';
 import { getPolitica } from '../impresion/politicaImpresion.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import { exigirCocina, getCocinas } from './cocinasService.ts';
 import { construirComandaCocina, type OpcionesDeComanda, type PedidoDeComanda } from './comandaCocina.ts';

@@ -7,7 +7,10 @@ import {
 } from '../../../comun/tipos/cocina.ts';
 import type { DatosDeProducto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { leerJson } from '../../utils/json.ts';
-import { NOMBRE_PRODUCTO_COSTE_EXTRA, NOMBRE_PRODUCTO_ENVIO_WEB } from '../pedidos/productosInternos.ts';
+import {
+  NOMBRE_PRODUCTO_COSTE_EXTRA,
+  NOMBRE_PRODUCTO_ENVIO_WEB,
+} from '../pedidos/lineas/productosInternos.ts';
 import { COCINAS } from './cocinasService.ts';
 
 export type LineaDeComanda = Pick<

@@ -5,7 +5,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { enElActo } from '../../utils/segundoPlano.ts';
 import { apuntarAlCobrar, imprimirAlCobrar } from '../impresion/momentosImpresion.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { imprimirAnulaciones, imprimirPendientes } from './anadidosCocina.ts';
 
 interface OpcionesAlSoltar {

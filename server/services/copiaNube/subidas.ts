@@ -11,7 +11,7 @@ import { mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { crearAlarma } from '../../utils/reloj.ts';
 import { enElActo, fueraDePeticion } from '../../utils/segundoPlano.ts';
-import { relevoEnCurso } from '../tunel/enlaceMaster.ts';
+import { relevoEnCurso } from '../equipos/enlaceMaster.ts';
 import { ahoraIso, type Encargo, intentarSubida, type MediosDeSubida, type Resultado } from './intento.ts';
 import { fracaso, noCupo } from './interpretarRespuesta.ts';
 import { anotar, anotarTrasCierre, copiaDescrita, hayMaster, leer, loRecordado } from './registro.ts';

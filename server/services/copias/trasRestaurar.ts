@@ -16,11 +16,11 @@ import {
   setConfig,
   usarElCifradoDe,
 } from '../config/configService.ts';
+import { masterConfigurado, olvidarConexiones, relevoEnCurso } from '../equipos/enlaceMaster.ts';
 import { tokenIlegible } from '../equipos/origenPeticion.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { continuarNumeracion } from '../facturacion/registroFacturas.ts';
 import { conservarRevocaciones, conservarSecretos } from '../red/revocarTerminales.ts';
-import { masterConfigurado, olvidarConexiones, relevoEnCurso } from '../tunel/enlaceMaster.ts';
 import { olvidarConfigAplicada } from '../tunel/protocolo/configRemota.ts';
 import { continuarSeries } from '../verifactu/contenidoRegistro.ts';
 import {

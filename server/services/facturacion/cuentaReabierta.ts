@@ -1,6 +1,6 @@
 import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { anular } from './anular.ts';
 import { type CambiosRecibidos, cambiosNormalizados, difiere } from './contenido.ts';
 import { editar } from './editar.ts';

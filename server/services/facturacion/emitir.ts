@@ -6,7 +6,7 @@ import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts'
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { hoyYMD } from '../../utils/fechas.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { leerAjustes } from './ajustes.ts';
 import { registrar } from './auditoria.ts';
 import { normalizarLineas } from './calculo.ts';

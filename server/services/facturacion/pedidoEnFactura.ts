@@ -3,9 +3,9 @@ import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import type { AjustesFactura, FormaPagoFactura, ImportesDeLinea } from '../../../comun/tipos/factura.ts';
 import type { LineaPedido, MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { CARGOS_AUTOMATICOS, type CargoAutomatico } from '../pedidos/cargosAutomaticos.ts';
-import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
-import { NOMBRE_PRODUCTO_COSTE_EXTRA } from '../pedidos/productosInternos.ts';
+import { lineasCobradas } from '../pedidos/lineas/lineasCobradas.ts';
+import { NOMBRE_PRODUCTO_COSTE_EXTRA } from '../pedidos/lineas/productosInternos.ts';
+import { CARGOS_AUTOMATICOS, type CargoAutomatico } from '../pedidos/precio/cargosAutomaticos.ts';
 import { leerAjustes } from './ajustes.ts';
 import { limpiar } from './textos.ts';
 

@@ -6,13 +6,13 @@ import { enFila } from '../../utils/enFila.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import { leerJson, type Registro } from '../../utils/json.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
+import { siguienteSeq } from '../config/secuencias.ts';
 import { construirRegistro, idConPasado, type RegistroDeOficina } from '../oficina/oficinaPayloads.ts';
 import { estaActiva } from './enlace.ts';
 import { accionRepetida, anulacionDeLinea, anularConCobrada } from './registros/anulaciones.ts';
 import { cierreGestion } from './registros/cierre.ts';
 import { facturaGestion } from './registros/factura.ts';
 import { ventaGestion } from './registros/venta.ts';
-import { siguienteSeq } from './secuencias.ts';
 
 /** The rest waits for the next request. */
 const MAX_MARCAS_POR_VEZ = 500;

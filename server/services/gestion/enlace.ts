@@ -5,7 +5,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { sha256De } from '../../utils/huella.ts';
 import { borrarConfig, getConfig, revelarValor, setConfig } from '../config/configService.ts';
-import { saltarTrasRestaurar } from './secuencias.ts';
+import { saltarTrasRestaurar } from '../config/secuencias.ts';
 
 export const K = {
   activa: 'gestion_activa',

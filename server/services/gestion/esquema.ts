@@ -3,8 +3,8 @@ import { asegurarDisparador } from '../../db/disparadores.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { ingredienteIds } from '../catalogo/idsEstables.ts';
 import { setConfig } from '../config/configService.ts';
+import { asegurarGseq } from '../config/secuencias.ts';
 import { DISPARADORES, marca } from '../oficina/oficinaTriggers.ts';
-import { asegurarGseq } from './secuencias.ts';
 
 export function asegurarEsquema(db: Base): void {
   asegurarUids(db, 'producto_grupos', 'grupo');

@@ -2,12 +2,12 @@
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { Registro } from '../../utils/json.ts';
+import { cursorDe } from '../config/secuencias.ts';
 import type { TipoDeRegistro } from '../oficina/oficinaPayloads.ts';
 import { cursorMax, listarDesde } from '../personal/fichajesService.ts';
 import { cursorMovimientos, listarMovimientosDesde } from '../stock/intercambio.ts';
 import { consolidar } from './consolidar.ts';
 import { itemDeCaja, itemDeMerma } from './registros/apuntes.ts';
-import { cursorDe } from './secuencias.ts';
 
 const MAX_LIMITE = 500;
 

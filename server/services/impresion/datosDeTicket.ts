@@ -9,10 +9,10 @@ import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { DesgloseIva } from '../../../comun/tipos/factura.ts';
 import type { LineaAnulada, LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc, ymdLocal } from '../../utils/fechas.ts';
-import { CONCEPTOS_AUTOMATICOS } from '../pedidos/cargosAutomaticos.ts';
-import { importesDescuento, precioDeCarta } from '../pedidos/consumoPersonal.ts';
-import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
-import { NOMBRE_PRODUCTO_COSTE_EXTRA } from '../pedidos/productosInternos.ts';
+import { lineasCobradas } from '../pedidos/lineas/lineasCobradas.ts';
+import { NOMBRE_PRODUCTO_COSTE_EXTRA } from '../pedidos/lineas/productosInternos.ts';
+import { CONCEPTOS_AUTOMATICOS } from '../pedidos/precio/cargosAutomaticos.ts';
+import { importesDescuento, precioDeCarta } from '../pedidos/precio/consumoPersonal.ts';
 import { alinear, envolver } from './escpos.ts';
 import { eur } from './lineasTicket.ts';
 

@@ -5,9 +5,9 @@ import type { Base } from '../../db/sqlite.ts';
 import { getConfig } from '../config/configService.ts';
 import { direccionLocal, ivaLocal, nombreLocal } from '../config/datosLocal.ts';
 import { obtenerUrlPago } from '../config/urlPublica.ts';
+import { masterConfigurado } from '../equipos/enlaceMaster.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { vigenteDePedido } from '../facturacion/registroFacturas.ts';
-import { masterConfigurado } from '../tunel/enlaceMaster.ts';
 import type { DatosTicketImpreso } from './plantillaTicket.ts';
 import { getPolitica } from './politicaImpresion.ts';
 

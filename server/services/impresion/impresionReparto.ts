@@ -11,7 +11,7 @@ import { lineasInformeCierre } from '../caja/ticketCierre.ts';
 import { direccionLocal, nombreLocal } from '../config/datosLocal.ts';
 import { nombreDeEquipo } from '../equipos/equiposService.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
-import { completarPedidos } from '../pedidos/pedidoCompleto.ts';
+import { completarPedidos } from '../pedidos/lectura/pedidoCompleto.ts';
 import { destinoDeTickets, impresoraPrincipalDeTickets, imprimirEn } from './destinoImpresion.ts';
 import { comprobarImpresoraConectada, imprimirBuffer } from './impresoraDirecta.ts';
 import { aBuffer } from './lineasTicket.ts';

@@ -7,7 +7,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { enFila } from '../../utils/enFila.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { getConfig } from '../config/configService.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import { datosTicketCliente } from './datosTicketCliente.ts';
 import { destinoDeTickets, imprimirEn, type SalidaDeTickets } from './destinoImpresion.ts';

@@ -10,7 +10,7 @@ import type { Base } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { COCINAS } from '../cocinas/cocinasService.ts';
 import { anunciarErrores, apuntarComandas, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import { datosTicketCliente } from './datosTicketCliente.ts';
 import { apuntarTicket, getImpresion, intentarImprimir } from './impresionService.ts';

@@ -3,7 +3,7 @@ import type { FilaFactura } from '../../../comun/tipos/factura.ts';
 import type { MetodoPago, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { leerJson } from '../../utils/json.ts';
-import { type LineaBorrada, leerLineasBorradas } from '../pedidos/pedidosBorrados.ts';
+import { type LineaBorrada, leerLineasBorradas } from '../pedidos/borrados/pedidosBorrados.ts';
 import type { Filtros, Rango } from './piezas.ts';
 
 /** What a voided order and a cancelled invoice both tell. */

@@ -5,7 +5,7 @@ import type { Producto } from '../../../comun/tipos/producto.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { numeroDe, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { MAX_UNIDADES } from '../pedidos/lineaNueva.ts';
+import { MAX_UNIDADES } from '../pedidos/lineas/lineaNueva.ts';
 import { alRegistrarMerma, redondear } from '../stock/stockService.ts';
 
 interface DatosDeMerma {

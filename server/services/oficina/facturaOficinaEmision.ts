@@ -7,7 +7,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { type Fallo, mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { emitirCompletaDePedido } from '../facturacion/facturacionService.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import type { Log } from '../tunel/logger.ts';
 import type { FacturaEntregada } from '../verifactu/contrato.ts';
 import type { DatosDePdfFactura } from '../verifactu/facturaPdf.ts';

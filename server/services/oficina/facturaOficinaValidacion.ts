@@ -2,7 +2,7 @@
 import { normalizarNif, validarNif } from '../../../comun/nif.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import type { Destinatario } from '../verifactu/contrato.ts';
 import { facturaEnDuda, SIN_CONFIRMAR } from '../verifactu/facturadoFuera.ts';
 import {

@@ -5,7 +5,7 @@ import type { ServidorIo } from '../../utils/io.ts';
 import { crearAlarma } from '../../utils/reloj.ts';
 import { enElActo } from '../../utils/segundoPlano.ts';
 import { getConfig } from '../config/configService.ts';
-import { masterConfigurado } from '../tunel/enlaceMaster.ts';
+import { masterConfigurado } from '../equipos/enlaceMaster.ts';
 import { contarPendientes, purgarConfirmados } from './cambios.ts';
 import { consolidar } from './consolidar.ts';
 import { crearEnvio, type DependenciasDelEnvio } from './envio.ts';

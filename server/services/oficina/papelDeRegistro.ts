@@ -5,7 +5,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import type { FacturaEnTicket } from '../facturacion/documentos/rotulos.ts';
 import { formaDePago } from '../facturacion/facturacionService.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { exigirRegistro } from '../verifactu/registros.ts';
 import { datosDePdfDeLaAgencia, pdfDeRegistro } from './pdfDeRegistro.ts';
 import { comoPropio } from './registros/factura.ts';

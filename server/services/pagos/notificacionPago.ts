@@ -14,7 +14,7 @@ import {
 } from '../caja/cobrosService.ts';
 import { obtenerUltimoCierre, unaCaja } from '../caja/periodosCaja.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
-import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
+import { entregarSiYaCobrado } from '../pedidos/cambios/estadosPedido.ts';
 import { marcarPagoBorrado } from './enlaceBorrado.ts';
 import { estaAutorizado, type Notificacion } from './redsys.ts';
 

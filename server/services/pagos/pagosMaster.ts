@@ -5,7 +5,7 @@ import { mensajeDe } from '../../utils/fallo.ts';
 import { esRegistro, type Registro } from '../../utils/json.ts';
 import { estadoCuenta } from '../caja/cuentaPedido.ts';
 import { registrarCobro } from '../caja/registrarCobro.ts';
-import { exigirPedido } from '../pedidos/cambiarPedido.ts';
+import { exigirPedido } from '../pedidos/cambios/cambiarPedido.ts';
 import type { Acks } from '../tunel/serviciosDelEnlace.ts';
 import { marcarEnlaceBorrado, PEDIDO_BORRADO } from './enlaceBorrado.ts';
 import { comoLoCobro, crearEnlacesDePago, type DependenciasDeEnlaces } from './enlacesDePago.ts';

@@ -4,7 +4,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { trasCobrar } from '../caja/cobrarPedido.ts';
-import { entregarSiYaCobrado } from '../pedidos/estadosPedido.ts';
+import { entregarSiYaCobrado } from '../pedidos/cambios/estadosPedido.ts';
 import { emitirCambios } from '../reparto/emitirReparto.ts';
 import type { Log } from '../tunel/logger.ts';
 import type { AvisarDeDinero } from './avisosDeDinero.ts';

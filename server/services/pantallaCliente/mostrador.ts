@@ -8,7 +8,7 @@ import type { Registro } from '../../utils/json.ts';
 import { qrDataUrl } from '../../utils/qr.ts';
 import { crearAlarma, type Reloj } from '../../utils/reloj.ts';
 import { enSegundoPlano } from '../../utils/segundoPlano.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { type DependenciasDePago, urlDeFactura, urlDePago } from './qr.ts';
 import { enteroEntre } from './valores.ts';
 import { limpiarVenta, ventaDePedido } from './venta.ts';

@@ -2,8 +2,8 @@
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { obtenerUrlPago } from '../config/urlPublica.ts';
+import { masterConfigurado } from '../equipos/enlaceMaster.ts';
 import { redsysConfigurado } from '../pagos/redsys.ts';
-import { masterConfigurado } from '../tunel/enlaceMaster.ts';
 import { verifactuActivo } from '../verifactu/estado.ts';
 import { leerAjustes } from './ajustes.ts';
 

@@ -6,7 +6,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { registroDe } from '../../utils/json.ts';
 import { desgloseDelTicket, nombreYDetalles, textoDescuento } from '../impresion/datosDeTicket.ts';
 import { datosTicketCliente } from '../impresion/datosTicketCliente.ts';
-import { importesDescuento, precioDeCarta } from '../pedidos/consumoPersonal.ts';
+import { importesDescuento, precioDeCarta } from '../pedidos/precio/consumoPersonal.ts';
 import { enteroEntre, textoHasta } from './valores.ts';
 
 const TIPOS = new Map<unknown, VentaPantalla['tipo']>([

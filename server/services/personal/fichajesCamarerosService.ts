@@ -12,7 +12,7 @@ import {
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { asegurarGseq } from '../gestion/secuencias.ts';
+import { asegurarGseq } from '../config/secuencias.ts';
 import { obtenerCamarero } from './camarerosService.ts';
 import { instante, pasaDeTurno, siguienteId } from './registroHorario.ts';
 import { bloqueado, exigirSinBloqueo } from './sesionesService.ts';

@@ -11,8 +11,8 @@ import {
 import type { Usuario } from '../../../comun/tipos/usuario.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { asegurarGseq, cursorDe } from '../config/secuencias.ts';
 import { lectorDeNombres } from '../equipos/equiposService.ts';
-import { asegurarGseq, cursorDe } from '../gestion/secuencias.ts';
 import { instante, leerFiltro, leerLimite, siguienteId } from './registroHorario.ts';
 import { identificar } from './sesionesService.ts';
 

@@ -13,7 +13,7 @@ import { numeroDe, sinValor, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { Registro } from '../../utils/json.ts';
 import { leerDato, nombreLocal } from '../config/datosLocal.ts';
-import { masterConfigurado } from '../tunel/enlaceMaster.ts';
+import { masterConfigurado } from '../equipos/enlaceMaster.ts';
 
 const MAX_NOMBRE = 80;
 const SUBDOMINIO = 'reparto';

@@ -1,7 +1,7 @@
 // Tells every screen what became of some orders and drivers.
 import type { Base } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { getRepartidorDetallado } from './repartidoresService.ts';
 
 type Ids = readonly (number | null | undefined)[];

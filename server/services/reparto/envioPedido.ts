@@ -3,7 +3,7 @@
 import type { Base } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { leerJson } from '../../utils/json.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import type { Log } from '../tunel/logger.ts';
 import type { ClienteMaster } from '../tunel/protocolo/masterCliente.ts';
 import type { ResultadoMaster } from '../tunel/protocolo/peticionMaster.ts';

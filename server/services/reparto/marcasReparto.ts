@@ -2,7 +2,7 @@
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { textoUtc } from '../../utils/fechas.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
-import { masterConfigurado } from '../tunel/enlaceMaster.ts';
+import { masterConfigurado } from '../equipos/enlaceMaster.ts';
 import { ESTADOS_DE_CALLE } from './cuerpoPedido.ts';
 
 const HORA_MS = 60 * 60 * 1000;

@@ -3,7 +3,7 @@ import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import type { PagoDeRepartidor, ResumenDePagos } from '../../../comun/tipos/reparto.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { rangoUtc } from '../../utils/fechas.ts';
-import { formaDePago } from '../pedidos/listasPedidos.ts';
+import { formaDePago } from '../pedidos/lectura/listasPedidos.ts';
 
 export type PedidoPagado = Pick<
   FilaPedido,

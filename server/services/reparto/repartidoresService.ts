@@ -12,7 +12,7 @@ import { numeroDe, sinValor, textoRecortado } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { nowUtc } from '../../utils/fechas.ts';
 import { getConfig } from '../config/configService.ts';
-import { liberarRepartidoresOciosos } from './liberarRepartidor.ts';
+import { liberarRepartidoresOciosos } from '../pedidos/cambios/liberarRepartidor.ts';
 import { turnoDe, turnosDe } from './liquidacion.ts';
 import { pagosDelDia } from './pagosRepartidor.ts';
 

@@ -5,7 +5,7 @@ import { enFila } from '../../utils/enFila.ts';
 import { mensajeDe } from '../../utils/fallo.ts';
 import { crearAlarma } from '../../utils/reloj.ts';
 import { enElActo } from '../../utils/segundoPlano.ts';
-import { masterConfigurado } from '../tunel/enlaceMaster.ts';
+import { masterConfigurado } from '../equipos/enlaceMaster.ts';
 import { crearBloqueadosWeb, type DependenciasDeBloqueados } from './bloqueadosWeb.ts';
 import { type DependenciasDeEnvio, type Envio, enviarPedido, type OpcionesDeEnvio } from './envioPedido.ts';
 import {

@@ -8,13 +8,13 @@ import type { ServidorIo } from '../../utils/io.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
 import { getConfig } from '../config/configService.ts';
 import { obtenerUrlPago, urlPublica } from '../config/urlPublica.ts';
+import { masterConfigurado } from '../equipos/enlaceMaster.ts';
 import { datosTicketCliente, ticketSinQr } from '../impresion/datosTicketCliente.ts';
 import { comprobarImpresoraConectada, imprimirBuffer } from '../impresion/impresoraDirecta.ts';
 import { construirTicketEscPos } from '../impresion/plantillaTicket.ts';
 import { getPolitica, tocaTicket } from '../impresion/politicaImpresion.ts';
 import type { PagosMaster } from '../pagos/pagosMaster.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
-import { masterConfigurado } from '../tunel/enlaceMaster.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import type { SincronizadorMaster } from '../tunel/protocolo/esclavo.ts';
 
 const AVISO_REDSYS = 'Pago a confirmar en el local';

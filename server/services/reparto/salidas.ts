@@ -8,10 +8,10 @@ import { nowUtc } from '../../utils/fechas.ts';
 import { tieneCobros } from '../caja/cuentaPedido.ts';
 import { cobrarPendiente } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
+import { exigirPrincipal } from '../equipos/enlaceMaster.ts';
 import { apuntarAlReparto } from '../impresion/momentosImpresion.ts';
-import { exigirPedido } from '../pedidos/cambiarPedido.ts';
-import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
-import { apuntarEfectivoEnCaja } from './liberarRepartidor.ts';
+import { exigirPedido } from '../pedidos/cambios/cambiarPedido.ts';
+import { apuntarEfectivoEnCaja } from '../pedidos/cambios/liberarRepartidor.ts';
 import { obtener, pedidosPendientesDe } from './repartidoresService.ts';
 
 /** What the screens have to be told. */

@@ -3,7 +3,7 @@
 import type { ArticuloStock } from '../../../comun/tipos/stock.ts';
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { huellaDeJson } from '../../utils/huella.ts';
-import { cursorDe } from '../gestion/secuencias.ts';
+import { cursorDe } from '../config/secuencias.ts';
 import { estaAgotado, evaluarAuto } from './agotados.ts';
 import {
   escribirArticulo,

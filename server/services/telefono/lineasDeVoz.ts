@@ -2,8 +2,8 @@
 import type { Base } from '../../db/sqlite.ts';
 import { esRegistro } from '../../utils/json.ts';
 import { separarOpcionesDeNotas } from '../catalogo/notaDeVoz.ts';
-import type { LineaPedida } from '../pedidos/lineaNueva.ts';
-import { camposDeLinea, juntarNotas } from '../pedidos/textoDeVoz.ts';
+import { camposDeLinea, juntarNotas } from '../pedidos/alta/textoDeVoz.ts';
+import type { LineaPedida } from '../pedidos/lineas/lineaNueva.ts';
 import { type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
 
 /** All or nothing: null leaves the whole order a free text. */

@@ -6,8 +6,8 @@ import type { GrupoDeProducto, OpcionDeGrupo } from '../../../comun/tipos/produc
 import type { Base } from '../../db/sqlite.ts';
 import { gruposDeProductos } from '../catalogo/gruposService.ts';
 import { leerProducto } from '../catalogo/productoCompleto.ts';
-import type { DatosPedido } from '../pedidos/crearPedido.ts';
-import { type LineaPedida, productoPedible, valorarLinea } from '../pedidos/lineaNueva.ts';
+import type { DatosPedido } from '../pedidos/alta/crearPedido.ts';
+import { type LineaPedida, productoPedible, valorarLinea } from '../pedidos/lineas/lineaNueva.ts';
 
 export interface LineaDeAgente extends LineaPedida {
   producto_id: number;

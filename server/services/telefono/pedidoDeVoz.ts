@@ -7,12 +7,12 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { esRegistro, type Registro } from '../../utils/json.ts';
 import { condicionSql } from '../catalogo/canalesService.ts';
-import { createPedido } from '../pedidos/crearPedido.ts';
-import { leerLineas } from '../pedidos/lineaNueva.ts';
-import { extraerTexto } from '../pedidos/textoDeVoz.ts';
+import { esTelefono } from '../clientes/llamadaEntrante.ts';
+import { createPedido } from '../pedidos/alta/crearPedido.ts';
+import { extraerTexto } from '../pedidos/alta/textoDeVoz.ts';
+import { leerLineas } from '../pedidos/lineas/lineaNueva.ts';
 import { type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
 import { centimosDeVoz } from './importeDeVoz.ts';
-import { esTelefono } from './llamadaEntrante.ts';
 import { corregirMenusDeVoz, type LineaDeAgente } from './menuDeVoz.ts';
 import { crearPedidoVoz } from './pedidosVoz.ts';
 

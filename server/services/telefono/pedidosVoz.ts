@@ -5,15 +5,15 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { textoOpcional } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
-import { aplicarCargosAutomaticos } from '../pedidos/cargosAutomaticos.ts';
-import { clienteDeLlamada } from '../pedidos/clientesDePedido.ts';
-import { crearImpresion, exigirTipo } from '../pedidos/crearPedido.ts';
-import { insertarLinea, MAX_UNIDADES } from '../pedidos/lineaNueva.ts';
-import { siguienteNumeroDia } from '../pedidos/numeroDia.ts';
-import { getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
-import { obtenerProductoPlaceholderVoz } from '../pedidos/productosInternos.ts';
-import { dividirEnPlatos, extraerTexto, type Plato, textoDeDireccion } from '../pedidos/textoDeVoz.ts';
-import { exigirPrincipal } from '../tunel/enlaceMaster.ts';
+import { exigirPrincipal } from '../equipos/enlaceMaster.ts';
+import { clienteDeLlamada } from '../pedidos/alta/clientesDePedido.ts';
+import { crearImpresion, exigirTipo } from '../pedidos/alta/crearPedido.ts';
+import { siguienteNumeroDia } from '../pedidos/alta/numeroDia.ts';
+import { dividirEnPlatos, extraerTexto, type Plato, textoDeDireccion } from '../pedidos/alta/textoDeVoz.ts';
+import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
+import { insertarLinea, MAX_UNIDADES } from '../pedidos/lineas/lineaNueva.ts';
+import { obtenerProductoPlaceholderVoz } from '../pedidos/lineas/productosInternos.ts';
+import { aplicarCargosAutomaticos } from '../pedidos/precio/cargosAutomaticos.ts';
 import { centimosDeVoz } from './importeDeVoz.ts';
 
 interface DatosDeVoz {

@@ -3,7 +3,7 @@ import { eurosTexto } from '../../../comun/dinero.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { gruposDeProductos } from '../catalogo/gruposService.ts';
-import { dividirEnPlatos, extraerTexto } from '../pedidos/textoDeVoz.ts';
+import { dividirEnPlatos, extraerTexto } from '../pedidos/alta/textoDeVoz.ts';
 import { type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
 
 const NUMEROS = new Map([

@@ -3,8 +3,8 @@ import { createHash, timingSafeEqual } from 'node:crypto';
 import type { Base } from '../../db/sqlite.ts';
 import { type Registro, textoDe } from '../../utils/json.ts';
 import { intentar } from '../../utils/segundoPlano.ts';
+import { type VariablesDeLlamada, variablesDeLlamada } from '../clientes/llamadaEntrante.ts';
 import { getConfig } from '../config/configService.ts';
-import { type VariablesDeLlamada, variablesDeLlamada } from './llamadaEntrante.ts';
 import { decidirRechazo, type Rechazo } from './llamadasRechazadas.ts';
 import type { TelefonosDeLlamada } from './telefonosDeLlamada.ts';
 

@@ -1,8 +1,8 @@
 import type { ResumenTunel } from '../../../comun/tipos/tunel.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { getConfig } from '../config/configService.ts';
+import { masterConfigurado } from '../equipos/enlaceMaster.ts';
 import { leerAjustes } from './ajustes.ts';
-import { masterConfigurado } from './enlaceMaster.ts';
 import type { Tunel } from './iniciarTunel.ts';
 
 /** The whole link at a glance, for the settings screen. It holds no secret. */

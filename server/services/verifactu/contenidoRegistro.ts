@@ -10,7 +10,7 @@ import { getConfig, setConfig } from '../config/configService.ts';
 import { ivaLocal, leerDato } from '../config/datosLocal.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { ivaDeLinea } from '../facturacion/pedidoEnFactura.ts';
-import { lineasCobradas } from '../pedidos/lineasCobradas.ts';
+import { lineasCobradas } from '../pedidos/lineas/lineasCobradas.ts';
 import { calcularDesglosePorTipo, conIvaFacturado } from './lineas.ts';
 import { textoXml } from './xml.ts';
 

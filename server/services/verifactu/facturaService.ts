@@ -6,7 +6,7 @@ import { mensajeDe } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { estadoSecreto, getConfig } from '../config/configService.ts';
 import { emitirDePedido, vigenteDePedido } from '../facturacion/facturacionService.ts';
-import { facturaDePedido, getPedidoCompleto } from '../pedidos/pedidoCompleto.ts';
+import { facturaDePedido, getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { intentosTras, type Proveedor } from './contrato.ts';
 import { conDirecto, verifactuActivo } from './estado.ts';
 import { facturadoFuera, facturaEnDuda } from './facturadoFuera.ts';

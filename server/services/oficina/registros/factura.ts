@@ -6,7 +6,7 @@ import type { FilaPedido } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { recortar } from '../../../utils/recortar.ts';
-import { lineasCobradas } from '../../pedidos/lineasCobradas.ts';
+import { lineasCobradas } from '../../pedidos/lineas/lineasCobradas.ts';
 import { verifactuActivo } from '../../verifactu/estado.ts';
 import { desgloseDeRegistro } from '../../verifactu/registros.ts';
 import { canalDe, desglose, euros, type GrupoDeIva, instante, sinVacios } from '../valores.ts';

@@ -5,7 +5,7 @@ import type { Base } from '../../../db/sqlite.ts';
 import { leerJson, textoDe } from '../../../utils/json.ts';
 import { pausa, type Reloj } from '../../../utils/reloj.ts';
 import { getConfig } from '../../config/configService.ts';
-import { masterConfigurado, RELEVO_EN_CURSO } from '../../tunel/enlaceMaster.ts';
+import { masterConfigurado, RELEVO_EN_CURSO } from '../../equipos/enlaceMaster.ts';
 import type { Tunel } from '../../tunel/iniciarTunel.ts';
 import { postJson } from '../peticiones.ts';
 import type { RelevoPendiente } from './solicitud.ts';

@@ -5,7 +5,7 @@ import { mensajeDe } from '../../../utils/fallo.ts';
 import { esRegistro, type Registro, textoDe } from '../../../utils/json.ts';
 import { crearAlarma, type Reloj } from '../../../utils/reloj.ts';
 import { enElActo } from '../../../utils/segundoPlano.ts';
-import { PRINCIPAL_RECHAZADO } from '../../tunel/enlaceMaster.ts';
+import { PRINCIPAL_RECHAZADO } from '../../equipos/enlaceMaster.ts';
 import { type Contestacion, codigoDe } from '../peticiones.ts';
 import { leerPermiso, type Permiso } from './permisos.ts';
 import { crearComprobadorDePin } from './pinDeRelevo.ts';

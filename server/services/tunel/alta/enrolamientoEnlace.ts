@@ -5,7 +5,7 @@ import type { ErrorDeAlta, FalloHostKey, FinDeAlta, ProgresoAlta } from '../../.
 import type { Base } from '../../../db/sqlite.ts';
 import { fueraDePeticion } from '../../../utils/segundoPlano.ts';
 import { setConfig } from '../../config/configService.ts';
-import { masterConfigurado } from '../enlaceMaster.ts';
+import { masterConfigurado } from '../../equipos/enlaceMaster.ts';
 import type { Log } from '../logger.ts';
 import * as clavesReales from '../ssh/claves.ts';
 import { type Keyscan, observarHostKey, prepararKnownHosts } from '../ssh/hostKey.ts';

@@ -5,7 +5,7 @@ import type { FinDeAlta } from '../../../../comun/tipos/tunel.ts';
 import { mensajeDe } from '../../../utils/fallo.ts';
 import { crearAlarma, type Reloj } from '../../../utils/reloj.ts';
 import { intentar } from '../../../utils/segundoPlano.ts';
-import type { DudaDePrincipal } from '../enlaceMaster.ts';
+import type { DudaDePrincipal } from '../../equipos/enlaceMaster.ts';
 import type { Log } from '../logger.ts';
 import { type Sondeo, sinRespuestaEn } from './sondeo.ts';
 import {

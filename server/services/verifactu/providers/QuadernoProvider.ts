@@ -6,7 +6,7 @@ import { hoyYMD } from '../../../utils/fechas.ts';
 import type { Registro } from '../../../utils/json.ts';
 import { getConfig, revelarValor } from '../../config/configService.ts';
 import { ivaLocal, leerDato } from '../../config/datosLocal.ts';
-import { type Cobrada, lineasCobradas } from '../../pedidos/lineasCobradas.ts';
+import { type Cobrada, lineasCobradas } from '../../pedidos/lineas/lineasCobradas.ts';
 import type { FacturaEntregada, Proveedor } from '../contrato.ts';
 import { conIvaFacturado, descripcionDeLinea } from '../lineas.ts';
 import { enviar, SinRespuesta } from '../salida.ts';
