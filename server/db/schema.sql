@@ -686,7 +686,7 @@ CREATE TABLE IF NOT EXISTS salidas_caja (
   proveedor_nombre TEXT,
   gseq INTEGER,
   factura_id INTEGER,
-  ya_rebajada INTEGER NOT NULL DEFAULT 0,
+  ya_rebajada INTEGER,
   tras_cierre INTEGER
 );
 

@@ -139,9 +139,14 @@ test('a mixed day in two tills reads the same in close-outs, reports, analytics 
 });
 
 test.each<
-  [caso: string, pasos: ('rebajar' | 'devolver' | 'devolver en la barra' | 'borrar')[], netos: number[]]
+  [
+    caso: string,
+    pasos: ('rebajar' | 'con la versión anterior' | 'devolver' | 'devolver en la barra' | 'borrar')[],
+    netos: number[],
+  ]
 >([
   ['lowered', ['rebajar'], [0, 850]],
+  ['lowered by an older version, which this one follows', ['rebajar', 'con la versión anterior'], [0, 850]],
   ['deleted and refunded', ['borrar', 'devolver'], [0, 0]],
   ['refunded whole and then lowered', ['devolver', 'rebajar'], [0, 0]],
   ['refunded by the other till', ['devolver en la barra'], [-1100, 1100]],
@@ -157,6 +162,10 @@ test.each<
     quien.lograr('POST', `/api/facturas/${vigente.id}/anular`, { motivo: 'Fría', devolucion: 'salida_caja' });
   const jugadas = {
     rebajar: () => ana.lograr('DELETE', `/api/pedidos/${pedido.id}/items/${pedido.items[0]?.id}`),
+    // It noted the same exit, and no more than this.
+    'con la versión anterior': () =>
+      local.db.exec(`INSERT INTO salidas_caja (concepto, importe, caja) SELECT concepto, importe, caja FROM salidas_caja;
+        DELETE FROM salidas_caja WHERE id = 1`),
     devolver: () => devolver(ana),
     'devolver en la barra': () => devolver(barra),
     borrar: () => ana.borrarPedido(pedido.id),

@@ -41,10 +41,6 @@ const CORRECCIONES: Record<string, { definicion?: string; datos: string }> = {
         WHERE 'Devolución factura ' || numero_texto = concepto)
       WHERE cierre_id IS NULL AND concepto LIKE 'Devolución factura %'`,
   },
-  'salidas_caja.ya_rebajada': {
-    datos: `UPDATE salidas_caja SET ya_rebajada = 1
-      WHERE equipo IS NULL AND concepto LIKE 'Devolución del pedido %, ya cobrado'`,
-  },
   'insumos.gestionar_stock': { datos: 'UPDATE insumos SET gestionar_stock = 1' },
   // Nobody noted which of the failed sends had reached the tax agency.
   'verifactu_registros.pudo_llegar': {

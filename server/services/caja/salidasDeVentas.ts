@@ -7,7 +7,7 @@ import { tarjetaAlBorrar } from './devoluciones.ts';
 import { pagosDePedidos, sumarPagos } from './importesCobrados.ts';
 
 /** As the base has it. */
-type Salida = MovimientoCaja & { factura_id: number | null; ya_rebajada: number };
+type Salida = MovimientoCaja & { factura_id: number | null; ya_rebajada: number | null };
 
 /** The same exits, each without what its sale no longer counts. */
 export function sinLoRebajado(db: Base, salidas: readonly MovimientoCaja[]): MovimientoCaja[] {
@@ -18,9 +18,16 @@ export function sinLoRebajado(db: Base, salidas: readonly MovimientoCaja[]): Mov
   }
   return filas.map((salida) => ({
     ...salida,
-    importe: salida.ya_rebajada ? 0 : salida.importe - (sobra.get(salida.id) ?? 0),
+    importe: yaRebajada(salida) ? 0 : salida.importe - (sobra.get(salida.id) ?? 0),
   }));
 }
+
+/**
+ * Older versions, which may have worked on this base at any time, do not say so: they noted this exit only for a
+ * payment that a close-out had counted.
+ */
+const yaRebajada = ({ ya_rebajada, equipo, concepto }: Salida): boolean =>
+  Boolean(ya_rebajada ?? (!equipo && /^Devolución del pedido \d+, ya cobrado$/.test(concepto)));
 
 /** By exit, the latest first. What was paid by card and given back in cash did leave the till. */
 function sobranteDe(db: Base, facturaId: number): [salida: number, importe: number][] {
