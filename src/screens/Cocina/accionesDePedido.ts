@@ -72,8 +72,10 @@ export const estaTerminado = ({ estado }: PedidoListado): boolean =>
 export const faltaComanda = ({ impresion, comanda_sin_imprimir }: PedidoListado): boolean =>
   impresion?.estado === 'error' || comanda_sin_imprimir;
 
-/** What was added, taken off or told of since, of which no kitchen has heard. */
-const conCambios = ({ items, items_anulados, notas_sin_imprimir }: PedidoListado): boolean =>
+/**
+ * What was added, taken off or told of since, of which no kitchen has heard. An older principal says nothing of notes.
+ */
+const conCambios = ({ items, items_anulados, notas_sin_imprimir = [] }: PedidoListado): boolean =>
   notas_sin_imprimir.length > 0 ||
   items.some(({ pendiente_cocina }) => pendiente_cocina > 0) ||
   items_anulados.some(({ impreso }) => !impreso);

@@ -30,14 +30,14 @@ export const esperaEnKiosko = (pedido: Pick<PedidoListado, 'origen' | 'cocina_re
 export const ocupaMesa = (pedido: PedidoDeMesa): boolean =>
   pedido.tipo === 'mesa' && ESTADOS_ABIERTOS.includes(pedido.estado) && !esperaEnKiosko(pedido);
 
-/** Served in this business day, and still to be paid. */
+/** Served in this business day, and still to be paid. An older principal does not say which day it was. */
 export const quedaSinCobrar = (
   pedido: Pick<PedidoListado, 'estado' | 'estado_pago' | 'pendiente' | 'de_esta_jornada'>,
 ): boolean =>
   pedido.estado === 'entregado' &&
   pedido.estado_pago !== 'pagado' &&
   pedido.pendiente > 0 &&
-  pedido.de_esta_jornada;
+  pedido.de_esta_jornada === true;
 
 /** A table is free for the next guests once it is served, yet its unpaid bill stays in sight. */
 const estaEnElPlano = (pedido: PedidoDeMesa): boolean =>
