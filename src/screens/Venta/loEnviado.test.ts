@@ -7,10 +7,11 @@ import {
   cambiarLinea,
   invitarLinea,
   type PedidoEnCurso,
+  pedidoEnBlanco,
   pedidoNuevo,
   quitarLinea,
 } from '../../utils/pedido/pedidoEnCurso.ts';
-import { cambiosTardios, huellaDePedido, loEnviado, loQueSigue, notaAlDia } from './loEnviado.ts';
+import { cambiosTardios, huellaDePedido, loEnviado, loQueQueda, loQueSigue, notaAlDia } from './loEnviado.ts';
 
 const menu = { ids: [7], textos: ['Alioli'], precio: 450, notas: ['sin sal'], extras: [] };
 const [cola, agua] = [producto({ id: 2, nombre: 'Cola' }), producto({ id: 3, nombre: 'Agua' })];
@@ -66,6 +67,16 @@ test('an allergy declared while an order is on its way may be of either customer
   const ahora = { ...pedido, alergias: ['gluten', 'huevo'] };
   expect(loQueSigue(ahora, enviado).alergias).toEqual(['huevo']);
   expect(cambiosTardios(ahora, enviado).otros).toEqual(['alergias: Huevo']);
+});
+
+test('what was added to an order that had got through unknown stays at its table; nobody else gets the table', () => {
+  expect(loQueQueda(anadirProducto(agua)(pedido), enviado)).toMatchObject({
+    items: [{ producto: agua }],
+    mesaNumero: 'T3',
+    alergias: ['gluten'],
+  });
+  const conUnaMenos = enLinea(1, quitarLinea)(pedido);
+  expect(pedidoEnBlanco(loQueQueda(conUnaMenos, enviado))).toBe(true);
 });
 
 test('another note leaves the choices of its line as they are', () => {

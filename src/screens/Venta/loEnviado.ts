@@ -42,7 +42,7 @@ export function huellaDePedido(pedido: PedidoEnCurso): string {
 }
 
 /** What was added to the order since `enviado` left. */
-export function sobrante(ahora: PedidoEnCurso, enviado: Enviado): Pick<PedidoEnCurso, 'items' | 'extras'> {
+function sobrante(ahora: PedidoEnCurso, enviado: Enviado): Pick<PedidoEnCurso, 'items' | 'extras'> {
   const cantidades = new Map(enviado.items.map(({ lineaId, cantidad }) => [lineaId, cantidad]));
   const extras = new Set(enviado.extras.map(({ id }) => id));
   return {
@@ -68,6 +68,12 @@ export function loQueSigue(ahora: PedidoEnCurso, enviado: Enviado): PedidoEnCurs
     alergias: ahora.alergias.filter((alergia) => !enviado.alergias.includes(alergia)),
     descuentoPersonal: ahora.descuentoPersonal && !enviado.descuentoPersonal,
   };
+}
+
+/** The same for an order that had got through unknown: what was added to it since stays at its table. */
+export function loQueQueda(ahora: PedidoEnCurso, enviado: Enviado): PedidoEnCurso {
+  const sigue = loQueSigue(ahora, enviado);
+  return pedidoTieneLineas(sigue) ? { ...ahora, ...sobrante(ahora, enviado) } : sigue;
 }
 
 /** Only the note of a sent line has changed. */

@@ -27,7 +27,7 @@ import {
   lineasDePedido,
 } from './cuerpoDePedido.ts';
 import { buscarAnterior, esperaElCobro, intentar, retirar } from './envioAnterior.ts';
-import { huellaDePedido, loQueSigue, sobrante } from './loEnviado.ts';
+import { huellaDePedido, loQueQueda, loQueSigue } from './loEnviado.ts';
 import { olvidarPines, pedirPinInvitacion, pinesDelPedido } from './pinesDeInvitacion.ts';
 
 const YA_IMPRESO =
@@ -148,7 +148,7 @@ export function usarEnvio(partes: PartesDeEnvio) {
       await enviarNuevo(cobrarAntes, elegido);
     });
 
-  /** It had got through all the same. What was added since then stays, at its table. */
+  /** It had got through all the same. */
   async function darPorHecho(anterior: PedidoCompleto, pedido: PedidoEnCurso): Promise<void> {
     const perdidos = await alcanzarPedido();
     const { intento, ...ahora } = almacenPedido.leer();
@@ -160,7 +160,7 @@ export function usarEnvio(partes: PartesDeEnvio) {
       return;
     }
     clavePedido.olvidar();
-    almacenPedido.poner((antes) => ({ ...antes, ...sobrante(antes, intento) }));
+    almacenPedido.poner((antes) => loQueQueda(antes, intento));
     mensajes.mal(
       `El pedido #${numero} ya estaba hecho. Aquí queda lo que has añadido después; si has cambiado algo más, cámbialo en «Pedidos».`,
     );
