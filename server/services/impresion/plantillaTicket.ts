@@ -36,10 +36,18 @@ export const construirTicketTexto = (pedido: PedidoCompleto, datos: DatosTicket)
   sustituirDatos(leerPlantilla(), datosDePedido(pedido, datos));
 
 export const sustituirDatos = (plantilla: string, valores: Record<string, string>): string =>
-  quitarLineasVacias(plantilla.replace(LINEA_DE_NIF, '$1{{emisor}}\n'), valores).replace(
+  quitarLineasVacias(conEmisor(plantilla, valores.emisor), valores).replace(
     MARCADOR,
     (tal, nombre: string) => (Object.hasOwn(valores, nombre) ? `${valores[nombre]}` : tal),
   );
+
+/** Whoever edited the template may have typed the company into it. */
+const conEmisor = (plantilla: string, emisor = ''): string =>
+  soloLetras(plantilla).includes(soloLetras(emisor))
+    ? plantilla
+    : plantilla.replace(LINEA_DE_NIF, '$1{{emisor}}\n');
+
+const soloLetras = (texto: string): string => texto.replace(/[^\p{L}\p{N}]/gu, '').toLowerCase();
 
 function quitarLineasVacias(plantilla: string, valores: Record<string, string>): string {
   const lineas: string[] = [];

@@ -89,6 +89,13 @@ test.each([
   expect(texto(pedido({}), plantilla)).toBe(ticket.replace('Peña y Hijos SL\n', ''));
 });
 
+test('a template into which somebody typed the company does not name it twice', () => {
+  const plantilla = '{{local}}\n[NEGRITA]Peña y Hijos, S. L.[/NEGRITA]\n{{nif}}';
+  expect(texto(pedido({}), plantilla, { emisor: 'PEÑA Y HIJOS SL' })).toBe(
+    'Bar Ejemplo\n[NEGRITA]Peña y Hijos, S. L.[/NEGRITA]\nB00000000',
+  );
+});
+
 test('a delivery shows its customer, its charges and each VAT rate', () => {
   const reparto = pedido({
     tipo: 'delivery',
