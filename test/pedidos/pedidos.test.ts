@@ -136,6 +136,16 @@ test('a pager is free again when its order is done, or was forgotten open', asyn
   }
 });
 
+test('a served order that comes back keeps its pager, unless another customer has it by then', async () => {
+  const items = [{ producto_id: carta.cola.id }];
+  const { id } = await ana.crearPedido({ items, avisador: 7 });
+  await ana.ponerEstado(id, 'entregado');
+  expect(await ana.ponerEstado(id, 'pendiente')).toMatchObject({ avisador: 7 });
+  await ana.ponerEstado(id, 'entregado');
+  await ana.crearPedido({ items, avisador: 7 });
+  expect(await ana.ponerEstado(id, 'pendiente')).toMatchObject({ avisador: null });
+});
+
 test('a number called out never comes back that day, whatever is deleted', async () => {
   const items = [{ producto_id: carta.cola.id }];
   local.db.sql.run`INSERT INTO contador_pedidos (dia, ultimo) VALUES ('2020-01-01', 57)`;

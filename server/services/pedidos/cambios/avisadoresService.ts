@@ -1,6 +1,7 @@
 // The numbered pagers handed to customers. Which are taken is worked out from the orders.
 import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import type { AvisadorEnUso } from '../../../../comun/tipos/avisador.ts';
+import type { FilaPedido } from '../../../../comun/tipos/pedido.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { numeroDe } from '../../../utils/entradas.ts';
 import { fallo } from '../../../utils/fallo.ts';
@@ -31,9 +32,22 @@ export const avisadoresEnUso = (db: Base): AvisadorEnUso[] =>
       AND created_at >= datetime('now', '-12 hours')
     ORDER BY avisador, id`;
 
+const enOtroPedido = (
+  db: Base,
+  avisador: number | null,
+  pedidoId: number | null,
+): AvisadorEnUso | undefined =>
+  avisador === null
+    ? undefined
+    : avisadoresEnUso(db).find((uso) => uso.avisador === avisador && uso.pedido_id !== pedidoId);
+
 export function exigirAvisadorLibre(db: Base, avisador: number | null, pedidoId: number | null = null): void {
-  if (avisador === null) return;
-  const otro = avisadoresEnUso(db).find((uso) => uso.avisador === avisador && uso.pedido_id !== pedidoId);
+  const otro = enOtroPedido(db, avisador, pedidoId);
   if (!otro) return;
   throw fallo(`El avisador ${avisador} ya está en uso en el pedido #${numeroDePedido(otro)}`, 409);
+}
+
+/** For a finished order that comes back: another customer may have got its pager since. */
+export function quitarAvisadorAjeno(db: Base, { id, avisador }: Pick<FilaPedido, 'id' | 'avisador'>): void {
+  if (enOtroPedido(db, avisador, id)) db.sql.run`UPDATE pedidos SET avisador = NULL WHERE id = ${id}`;
 }

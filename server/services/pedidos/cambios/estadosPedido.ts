@@ -16,6 +16,7 @@ import { exigirPrincipal } from '../../equipos/enlaceMaster.ts';
 import { apuntarAlPreparar } from '../../impresion/momentosImpresion.ts';
 import { reactivarPedido, registrarPedidos } from '../borrados/anulacionesService.ts';
 import { getPedidoCompleto } from '../lectura/pedidoCompleto.ts';
+import { quitarAvisadorAjeno } from './avisadoresService.ts';
 import { cambiarPedido } from './cambiarPedido.ts';
 import { apuntarEfectivoEnCaja, apuntarVuelta, sincronizarRepartidor } from './liberarRepartidor.ts';
 import { encolarAviso } from './notificacionesService.ts';
@@ -37,7 +38,10 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
       SET estado = ${nuevo}, estado_actualizado_en = datetime('now'), updated_at = datetime('now')
       WHERE id = ${id}`;
     if (nuevo !== 'cancelado' && anterior === 'cancelado') reponerEfectivo(db, id);
-    if (esDeCocina(nuevo) && !esDeCocina(anterior)) apuntarVuelta(db, id);
+    if (esDeCocina(nuevo) && !esDeCocina(anterior)) {
+      apuntarVuelta(db, id);
+      quitarAvisadorAjeno(db, pedido);
+    }
     if (esDeCocina(anterior) && !esDeCocina(nuevo)) apuntarEfectivoEnCaja(db, [id]);
     if (repartidor_id && (anterior === 'en_reparto' || anterior === 'entregado')) {
       sincronizarRepartidor(db, repartidor_id);
