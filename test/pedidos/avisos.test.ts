@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, assert, beforeEach, expect, test, vi } from 'vitest';
 import type { NuevoPedido } from '../../comun/tipos/pedido.ts';
 import { MAX_INTENTOS, reintentarNotificaciones } from '../../server/jobs/retryNotificaciones.ts';
-import { setConfig } from '../../server/services/config/configService.ts';
+import { setConfig, usarCifrado } from '../../server/services/config/configService.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from '../elenco/escena.ts';
+import { cifradoDePrueba } from '../elenco/restaurante.ts';
 import { abrirMensajeria, type Mensajeria } from '../terceros/mensajeria.ts';
 
 let mensajeria: Mensajeria;
@@ -93,6 +94,14 @@ test('without a messaging account there is no notice to try again, nor one that 
   for (const id of [antes, await listo({ cliente: LUIS })]) {
     expect((await ana.pedido(id)).notificacion).toBeUndefined();
   }
+
+  // It came with a copy from another PC, and whoever reads the order does not fill the log.
+  setConfig(local.db, 'twilio_auth_token', 'secreto', { secret: true });
+  usarCifrado(local.db, { ...cifradoDePrueba, descifrar: () => assert.fail('de otro PC') });
+  const registro = vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect((await ana.pedido(antes)).notificacion).toBeUndefined();
+  expect(registro).not.toHaveBeenCalled();
+  registro.mockRestore();
 });
 
 test('a slow answer brings no second message, and swallows no later notice', async () => {

@@ -1,7 +1,7 @@
 // Messages to customers' phones, by SMS or WhatsApp.
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { getConfig } from '../config/configService.ts';
+import { estadoSecreto, getConfig } from '../config/configService.ts';
 import { exigirOtroServidor } from '../equipos/origenPeticion.ts';
 
 const DIRECCION = 'https://api.twilio.com';
@@ -15,14 +15,11 @@ interface Mensaje {
   texto: string;
 }
 
-const leerCuenta = (db: Base) => ({
-  cuenta: getConfig(db, 'twilio_account_sid'),
-  clave: getConfig(db, 'twilio_auth_token'),
-  remitente: getConfig(db, 'twilio_from_number'),
-});
+const CUENTA = ['twilio_account_sid', 'twilio_auth_token', 'twilio_from_number'] as const;
 
-/** Without an account no message will ever leave. */
-export const hayMensajeria = (db: Base): boolean => Object.values(leerCuenta(db)).every(Boolean);
+/** Every list of orders asks: an account that this PC cannot read is none, and is not logged each time. */
+export const hayMensajeria = (db: Base): boolean =>
+  CUENTA.every((dato) => estadoSecreto(db, dato) === 'guardado');
 
 /** The service takes a number only with its country code, and people write Spanish ones as they dial them. */
 const numeroInternacional = (escrito: string): string =>
@@ -33,7 +30,7 @@ const numeroInternacional = (escrito: string): string =>
 
 /** Sends one message; nothing is kept or tried again here. Resolves with the service's answer. */
 export async function enviarMensaje(db: Base, { to, canal, texto }: Mensaje): Promise<unknown> {
-  const { cuenta, clave, remitente } = leerCuenta(db);
+  const [cuenta, clave, remitente] = CUENTA.map((dato) => getConfig(db, dato));
   if (!cuenta || !clave) {
     throw fallo('Twilio no está configurado (Account SID / Auth Token) — ve a Ajustes', 400);
   }
