@@ -1,5 +1,6 @@
 // What kitchens are told after an order's tickets went out: added units and voided lines. A failure is announced to
 // the device that asked; nobody tries again by itself, and the order stays marked until what is missing is printed.
+import { enPapel } from '../../../comun/papelDeCocina.ts';
 import { BARRA, type Cocina, type ErrorDeImpresion, type IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
@@ -12,7 +13,7 @@ import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import type { Anadido } from '../pedidos/lineas/lineasPedido.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
-import { COCINAS, getCocinas } from './cocinasService.ts';
+import { COCINAS, cocinasConImpresora } from './cocinasService.ts';
 import { construirComandaCocina, type PedidoDeComanda } from './comandaCocina.ts';
 import {
   anunciarErrores,
@@ -28,7 +29,6 @@ import {
   anotarUnidades,
   anuladasEnPapel,
   conUnidades,
-  enPapel,
   faltaComanda,
   type LineaAnadida,
   loAnadido,
@@ -80,7 +80,7 @@ export const imprimirPendientes = (
       for (const linea of deCocina.get(id) ?? []) esperan.add(linea.id);
       deCocina.delete(id);
     }
-    const cocinas = cocinasConImpresora(db, [...deCocina.keys()]);
+    const cocinas = cocinasConImpresora(db).filter(({ id }) => deCocina.has(id));
     const deAlguna = new Set(cocinas.flatMap(({ id }) => (deCocina.get(id) ?? []).map((linea) => linea.id)));
     for (const linea of pendientes) {
       if (esperan.has(linea.id) || deAlguna.has(linea.id)) continue;
@@ -199,7 +199,7 @@ export const imprimirAnulaciones = (db: Base, io: ServidorIo, pedidoId: number):
     }
     const deAlguna = new Set<number>();
     const errores = await Promise.all(
-      cocinasConImpresora(db, [...COCINAS]).map((cocina) =>
+      cocinasConImpresora(db).map((cocina) =>
         recogerError(cocina.nombre, cocina.impresora, () =>
           enTurno(db, pedidoId, cocina.id, async () => {
             const ahora = getPedidoCompleto(db, pedidoId);
@@ -232,9 +232,6 @@ function terminar(db: Base, io: ServidorIo, pedidoId: number, impreso: Impreso):
   anunciarErrores(io, pedido, impreso.errores);
   return impreso;
 }
-
-const cocinasConImpresora = (db: Base, ids: IdCocina[]): Cocina[] =>
-  getCocinas(db).filter(({ id, impresora }) => impresora && ids.includes(id));
 
 async function recogerError(
   destino: string,

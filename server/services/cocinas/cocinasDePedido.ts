@@ -5,7 +5,7 @@ import type { Cocina } from '../../../comun/tipos/cocina.ts';
 import type { DatosDeProducto, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { datosDeProductos } from '../pedidos/lectura/datosDeProductos.ts';
-import { getCocinas } from './cocinasService.ts';
+import { cocinasConImpresora } from './cocinasService.ts';
 import { cocinasParaDetallar, esInterna, type LineaDeComanda, tienePapeles } from './sigue.ts';
 
 type LineaConCocina = DatosDeProducto & {
@@ -88,5 +88,3 @@ function productosConCocina(db: Base): CandidataDeVoz[] {
     })
     .sort((a, b) => b.norm.length - a.norm.length);
 }
-
-const cocinasConImpresora = (db: Base): Cocina[] => getCocinas(db).filter(({ impresora }) => impresora);

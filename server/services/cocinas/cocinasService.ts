@@ -14,6 +14,10 @@ const MAX_NOMBRE = 40;
 
 export const getCocinas = (db: Base): Cocina[] => COCINAS.map((id) => leerCocina(db, id));
 
+/** The others look at the screen. */
+export const cocinasConImpresora = (db: Base): Cocina[] =>
+  getCocinas(db).filter(({ impresora }) => impresora);
+
 function leerCocina(db: Base, id: IdCocina): Cocina {
   const leer = (campo: string): string => getConfig(db, `cocina${id}_${campo}`)?.trim() ?? '';
   return {

@@ -1,5 +1,6 @@
 // The ticket of each kitchen for a whole order. Each kitchen has its own print row, so that a printer that
 // fails is tried again without repeating the others.
+import { enPapel } from '../../../comun/papelDeCocina.ts';
 import type {
   AnadidoNoImpreso,
   Cocina,
@@ -17,10 +18,10 @@ import { crearDestino, imprimirEn, probarEn } from '../impresion/destinoImpresio
 import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
-import { exigirCocina, getCocinas } from './cocinasService.ts';
+import { cocinasConImpresora, exigirCocina, getCocinas } from './cocinasService.ts';
 import { construirComandaCocina, type OpcionesDeComanda, type PedidoDeComanda } from './comandaCocina.ts';
 import { anotarNotas, type PapelConNotas } from './notasEnPapel.ts';
-import { anotarComanda, conUnidades, enPapel, faltaComanda } from './papelDeCocinas.ts';
+import { anotarComanda, conUnidades, faltaComanda } from './papelDeCocinas.ts';
 
 interface OpcionesDeImpresion {
   /** By hand: again, once, whatever the policy says, with the voided lines. */
@@ -71,9 +72,8 @@ export function apuntarComandas(
   // A counter order that waits for its payment prints by hand; one of the mobile app never does.
   if (pedido.cocina_retenida && !(forzar && pedido.origen === 'tpv')) return [];
   const { cocinasCuando } = getPolitica(db, pedido.tipo);
-  const imprimen = getCocinas(db).filter(
-    ({ id, impresora }) =>
-      impresora &&
+  const imprimen = cocinasConImpresora(db).filter(
+    ({ id }) =>
       (forzar ? pedido.cocinas.includes(id) : faltaComanda(pedido, id)) &&
       (soloCocina === undefined || soloCocina === id) &&
       (cocinas ? cocinas.includes(id) : forzar || cocinasCuando[id] !== 'no'),

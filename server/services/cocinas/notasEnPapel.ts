@@ -1,10 +1,11 @@
 // What the papers of each kitchen say of notes and allergies, kept of an order from the first time that one changes.
 // It goes by dish and not by line: units leave their line and join another, and the cook still has his paper.
+import { enPapel } from '../../../comun/papelDeCocina.ts';
 import type { IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { LineaPedido, PedidoListado } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { COCINAS } from './cocinasService.ts';
-import { type EnCocinas, enPapel, leToca } from './papelDeCocinas.ts';
+import { type EnCocinas, leToca } from './papelDeCocinas.ts';
 import type { LineaDeComanda } from './sigue.ts';
 
 interface Leido {

@@ -27,8 +27,6 @@ export type EnCocinas = Pick<
   'tipo' | 'items' | 'items_anulados' | 'cocinas' | 'impresiones_cocina' | 'cocina_retenida' | 'estado'
 >;
 
-export { enPapel, impresionEn };
-
 type SenasDeLinea = Pick<LineaPedido, 'pedido_id' | 'producto_id' | 'notas'>;
 
 /** The line that a voided one came back as. */

@@ -1,18 +1,12 @@
 // Which orders lack some paper in a kitchen.
+import { impresionEn } from '../../../comun/papelDeCocina.ts';
 import type { Cocina } from '../../../comun/tipos/cocina.ts';
 import type { PedidoListado, TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { getPolitica, type PoliticaImpresion } from '../impresion/politicaImpresion.ts';
-import { getCocinas } from './cocinasService.ts';
+import { cocinasConImpresora } from './cocinasService.ts';
 import { leerNotas, notasSinDecir } from './notasEnPapel.ts';
-import {
-  anuladasEnPapel,
-  type EnCocinas,
-  faltaComanda,
-  impresionEn,
-  loAnadido,
-  repartir,
-} from './papelDeCocinas.ts';
+import { anuladasEnPapel, type EnCocinas, faltaComanda, loAnadido, repartir } from './papelDeCocinas.ts';
 
 /** Settings and what the kitchens have read come once for the whole list. */
 export function marcarSinImprimir(
@@ -20,7 +14,7 @@ export function marcarSinImprimir(
   pedidos: (EnCocinas &
     Pick<PedidoListado, 'id' | 'alergias' | 'notas_sin_imprimir' | 'comanda_sin_imprimir'>)[],
 ): void {
-  const conImpresora = getCocinas(db).filter(({ impresora }) => impresora);
+  const conImpresora = cocinasConImpresora(db);
   const politicas = new Map<TipoPedido, PoliticaImpresion>();
   const politicaDe = (tipo: TipoPedido) => politicas.getOrInsertComputed(tipo, () => getPolitica(db, tipo));
   const leidoEn = leerNotas(

@@ -11,7 +11,7 @@ import { tieneCobros } from '../../caja/cuentaPedido.ts';
 import { reponerEfectivo, retirarEfectivo } from '../../caja/devoluciones.ts';
 import { cobrarPendiente } from '../../caja/registrarCobro.ts';
 import { aplicarCobro } from '../../caja/reglaPago.ts';
-import { getCocinas } from '../../cocinas/cocinasService.ts';
+import { cocinasConImpresora } from '../../cocinas/cocinasService.ts';
 import { exigirPrincipal } from '../../equipos/enlaceMaster.ts';
 import { apuntarAlPreparar } from '../../impresion/momentosImpresion.ts';
 import { reactivarPedido, registrarPedidos } from '../borrados/anulacionesService.ts';
@@ -58,11 +58,10 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
 export function volverACocina(db: Base, pedidoId: number, lineas: readonly number[]): void {
   const { estado, tipo, items } = getPedidoCompleto(db, pedidoId) as PedidoCompleto;
   if (estado !== 'listo' && !(estado === 'entregado' && tipo !== 'delivery')) return;
-  const conImpresora = new Set<number | null>([
-    null,
-    ...getCocinas(db).flatMap(({ id, impresora }) => (impresora ? id : [])),
-  ]);
-  const faltaVerla = items.some(({ id, cocina }) => lineas.includes(id) && !conImpresora.has(cocina));
+  const conImpresora: number[] = cocinasConImpresora(db).map(({ id }) => id);
+  const faltaVerla = items.some(
+    ({ id, cocina }) => lineas.includes(id) && cocina !== null && !conImpresora.includes(cocina),
+  );
   if (faltaVerla) actualizarEstado(db, pedidoId, 'pendiente');
 }
 
