@@ -7,7 +7,7 @@ export const impresionEn = (
   id: number | null,
 ): ImpresionCocina | undefined => impresiones_cocina.find(({ cocina }) => cocina === id);
 
-/** Its own ticket came out there. */
+/** The kitchen's own ticket of the order has come out, now or before another copy of it failed. */
 export const tieneComanda = (pedido: ConImpresiones, id: number | null): boolean => {
   const impresion = impresionEn(pedido, id);
   return impresion?.estado === 'enviado' || impresion?.repetida === true;

@@ -84,7 +84,7 @@ export interface NuevaApertura extends Omit<NuevoMovimiento, 'tipo' | 'concepto'
   quien: string;
 }
 
-/** Of an opening without any printer to send the pulse to: then nobody expects the drawer to open by itself. */
+/** An opening had no printer to send its pulse to: nobody expects such a drawer to open by itself. */
 export const SIN_IMPRESORA_DE_CAJON =
   'No hay impresora de tickets configurada (Ajustes > Impresoras): abre el cajón con la llave';
 

@@ -26,7 +26,7 @@ export const ipsPropias = (): string[] => [
   '127.0.0.1',
 ];
 
-/** Of either family. */
+/** This PC has that address, IPv4 or IPv6. */
 export const esDireccionPropia = (ip: string): boolean =>
   ip.startsWith('127.') ||
   Object.values(networkInterfaces()).some((direcciones) =>

@@ -88,7 +88,7 @@ export function alRebajar(db: Base, pedidoId: number, trabajo: () => void): void
   const aqui = cajaQueDevuelve(db);
   const { caja, contado } = pago;
   const rebaja = pago.efectivo - queda;
-  const importe = porDevolver({ total: pago.efectivo, devuelto: entregado(db, pedidoId) }, queda);
+  const importe = porDevolver({ total: pago.efectivo, devuelto: devueltoPorFacturas(db, pedidoId) }, queda);
   if (!contado) descontar(db, pedidoId, [{ caja, efectivo: rebaja }], queda);
   if (contado || caja !== aqui) apuntarRebaja(db, pedidoId, { importe, caja: aqui, contado });
   if (!contado && caja !== aqui) apuntarRebajadoEnOtra(db, pedidoId, importe, caja);
@@ -119,7 +119,7 @@ interface Movimiento {
  */
 function descontar(db: Base, pedidoId: number, retirado: readonly EnCaja[], queda: number): number {
   const movimientos = leerMovimientos(db, pedidoId);
-  const deMas = Math.max(0, entregado(db, pedidoId) - queda);
+  const deMas = Math.max(0, devueltoPorFacturas(db, pedidoId) - queda);
   let falta = deMas;
   for (const { caja, efectivo } of retirado) {
     const importe = Math.min(falta, efectivo);
@@ -157,7 +157,7 @@ const leerMovimientos = (db: Base, pedidoId: number): Movimiento[] =>
     WHERE f.pedido_id = ${pedidoId} AND s.factura_id IS NOT NULL ORDER BY s.id`;
 
 /** The cash that the customer has got back for the cancelled invoices of the order. */
-const entregado = (db: Base, pedidoId: number): number =>
+const devueltoPorFacturas = (db: Base, pedidoId: number): number =>
   leerDevuelto(db, [pedidoId]).get(pedidoId)?.efectivo ?? 0;
 
 /** What the customer got back when the sale was undone, cancelled or deleted: from now on, for this invoice. */

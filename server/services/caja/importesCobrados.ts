@@ -7,7 +7,7 @@ export interface Importes {
   tarjeta: number;
 }
 
-export interface PagoDePedido {
+interface PagoDePedido {
   pedido_id: number;
   importe: number;
   metodo: MetodoPago;
@@ -22,7 +22,7 @@ export const pagosDePedidos = (db: Base, pedidos: readonly { id: number }[]): Ma
     ({ pedido_id }) => pedido_id,
   );
 
-/** In every till, or in one. */
+/** It counts what every till took, or one alone. */
 export function sumarPagos(pagos: readonly PagoDePedido[] = [], caja: string | null = null): Importes {
   const suma: Importes = { efectivo: 0, tarjeta: 0 };
   for (const pago of pagos) if (!caja || pago.caja === caja) suma[pago.metodo] += pago.importe;

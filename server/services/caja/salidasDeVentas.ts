@@ -6,7 +6,6 @@ import type { Base } from '../../db/sqlite.ts';
 import { tarjetaAlBorrar } from './devoluciones.ts';
 import { pagosDePedidos, sumarPagos } from './importesCobrados.ts';
 
-/** As the base has it. */
 type Salida = MovimientoCaja & { factura_id: number | null; ya_rebajada: number | null };
 
 /** The same exits, each without what its sale no longer counts. */
@@ -33,11 +32,11 @@ const yaRebajada = ({ ya_rebajada, equipo, concepto }: Salida): boolean =>
 function sobranteDe(db: Base, facturaId: number): [salida: number, importe: number][] {
   const movimientos = db.sql
     .all<Salida>`SELECT * FROM salidas_caja WHERE factura_id = ${facturaId} ORDER BY id DESC`;
-  const entregado = movimientos.reduce(
+  const devuelto = movimientos.reduce(
     (suma, { tipo, importe }) => suma + (tipo === 'entrada' ? -importe : importe),
     0,
   );
-  let sobra = entregado - cubierto(db, facturaId, entregado);
+  let sobra = devuelto - cubierto(db, facturaId, devuelto);
   return movimientos
     .filter(({ tipo }) => tipo !== 'entrada')
     .map(({ id, importe }) => {
@@ -48,7 +47,7 @@ function sobranteDe(db: Base, facturaId: number): [salida: number, importe: numb
 }
 
 /** How much of it was for cash that the sale still counts, or for money that came by card. */
-function cubierto(db: Base, facturaId: number, entregado: number): number {
+function cubierto(db: Base, facturaId: number, devuelto: number): number {
   const { pedido_id, forma_pago, metodo_pago, partes, tarjeta } = db.sql.get`
     SELECT f.pedido_id, f.forma_pago, p.metodo_pago, count(c.id) AS partes,
       coalesce(sum(c.importe) FILTER (WHERE c.metodo = 'tarjeta'), 0) AS tarjeta
@@ -60,8 +59,8 @@ function cubierto(db: Base, facturaId: number, entregado: number): number {
   };
   if (pedido_id === null) {
     if (forma_pago === 'mixto') return tarjetaAlBorrar(db, facturaId);
-    return forma_pago === 'efectivo' ? 0 : entregado;
+    return forma_pago === 'efectivo' ? 0 : devuelto;
   }
-  if (!partes && metodo_pago === 'tarjeta') return entregado;
+  if (!partes && metodo_pago === 'tarjeta') return devuelto;
   return tarjeta + sumarPagos(pagosDePedidos(db, [{ id: pedido_id }]).get(pedido_id)).efectivo;
 }

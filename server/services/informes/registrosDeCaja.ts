@@ -11,7 +11,7 @@ export const cargarMovimientos = (db: Base, r: Rango, { caja }: Filtros = {}) =>
     WHERE created_at >= ${r.inicio} AND created_at < ${r.fin} AND caja = coalesce(${caja ?? null}, caja)
     ORDER BY created_at, id`);
 
-/** Beside the sales as they are now: without what was given back for what they no longer count. */
+/** For reports that show the sales as they are now: what was given back for a sale that counts less since is left out. */
 export function cargarEntradasYSalidas(db: Base, r: Rango, filtros: Filtros = {}) {
   const { entradas, salidas } = cargarMovimientos(db, r, filtros);
   return { entradas, salidas: sinLoRebajado(db, salidas) };

@@ -1,6 +1,6 @@
 import { crearReserva } from '../../utils/reserva.ts';
 
-/** With a PIN or a password that was wrong. */
+/** What a PIN or a password remembers of the wrong ones. */
 export interface Intentos {
   fallos: number;
   /** Until when it is locked; 0 when it never was. */

@@ -21,7 +21,7 @@ const MIN_PASSWORD = 6;
 
 const MAX_NOMBRE = 40;
 
-/** After repeated failures. */
+/** How long a PIN or a password stays locked after repeated failures. */
 export const BLOQUEO_MS = 60_000;
 
 export interface FilaUsuario extends Usuario {
