@@ -162,6 +162,11 @@ const devolver = (factura: FacturaCompleta) =>
 test.each<[caso: string, pasos: ((factura: FacturaCompleta) => Promise<unknown>)[], esperado: number]>([
   ['refunded, then cancelled', [devolver, quitar.cancelar], 0],
   ['refunded, then deleted', [devolver, quitar.borrar], 0],
+  [
+    'refunded, invoiced again and refunded again',
+    [devolver, async (factura) => devolver(await hacer('rehacer', factura))],
+    0,
+  ],
   ['cancelled, then refunded', [quitar.cancelar, devolver], 0],
   ['deleted, then refunded', [quitar.borrar, devolver], 0],
   ['in a closed till, refunded, then deleted', [() => ana.cerrarCaja(), devolver, quitar.borrar], -850],

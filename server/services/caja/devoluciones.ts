@@ -163,15 +163,22 @@ const devueltoPorFacturas = (db: Base, pedidoId: number): number =>
 /** What the customer got back when the sale was undone, cancelled or deleted: from now on, for this invoice. */
 function yaDevuelto(db: Base, { id, total, pedido_id }: FilaFactura): number {
   if (pedido_id === null) return devueltoAlBorrar(db, id, total);
-  const { estado, estado_pago, efectivo_devuelto, cobrado } = db.sql.get`SELECT estado, estado_pago,
-      efectivo_devuelto, (SELECT coalesce(sum(importe), 0) FROM cobros_pedido WHERE pedido_id = p.id) AS cobrado
+  const { estado, estado_pago, precio, efectivo_devuelto, cobrado } = db.sql.get`SELECT estado, estado_pago,
+      p.total AS precio, efectivo_devuelto,
+      (SELECT coalesce(sum(importe), 0) FROM cobros_pedido WHERE pedido_id = p.id) AS cobrado
     FROM pedidos p WHERE id = ${pedido_id}` as {
     estado: EstadoPedido;
     estado_pago: EstadoPago;
+    precio: number;
     efectivo_devuelto: number | null;
     cobrado: number;
   };
-  if (estado !== 'cancelado') return estado_pago === 'pagado' ? 0 : Math.max(0, total - cobrado);
+  if (estado !== 'cancelado') {
+    if (estado_pago !== 'pagado') return Math.max(0, total - cobrado);
+    // An invoice that was issued again brought no new money.
+    const antes = devueltoPorFacturas(db, pedido_id);
+    return Math.max(0, Math.min(antes, total + antes - precio));
+  }
   const devuelto = Math.min(total, efectivo_devuelto ?? 0);
   db.sql.run`UPDATE pedidos SET efectivo_devuelto = efectivo_devuelto - ${devuelto} WHERE id = ${pedido_id}`;
   return devuelto;
