@@ -344,6 +344,18 @@ test('an unpaid order that leaves again is owed by whoever brings its cash, also
   expect((await repartidor(eva)).efectivo_a_liquidar).toBe(850);
 });
 
+test('an order that its driver brought back, and whose payment was undone, is charged at the till and not to him', async () => {
+  const luis = await ponerEnTurno('Luis');
+  const { id } = await aDomicilio();
+  await ana.cobrarParte(id, 'efectivo', { importe: 850 });
+  await sacar(id, luis);
+  await ana.ponerEstado(id, 'pendiente');
+  await ana.deshacer(id);
+  await ana.ponerEstado(id, 'entregado');
+  await ana.cobrar(id);
+  expect((await repartidor(luis)).efectivo_a_liquidar).toBe(0);
+});
+
 test('what a driver collected stays his to hand in when the order leaves again with another', async () => {
   const [luis, eva] = [await ponerEnTurno('Luis'), await ponerEnTurno('Eva')];
   const [aMedias, pagado] = [await enLaCalle(luis, 2), await enLaCalle(luis, 1)];

@@ -32,7 +32,8 @@ export function apuntarVuelta(db: Base, pedidoId: number): void {
   db.sql.run`UPDATE pedidos SET pagado_antes_de_salir = 1, en_mano_de = ${quien}
     WHERE id = ${pedidoId} AND estado_pago = 'pagado' AND metodo_pago = 'efectivo' AND NOT pagado_antes_de_salir
       AND NOT EXISTS (SELECT 1 FROM cobros_pedido WHERE pedido_id = pedidos.id)`;
-  db.sql.run`UPDATE pedidos SET hora_salida = NULL WHERE id = ${pedidoId} AND estado_pago <> 'pagado'`;
+  // Also when it is paid: that payment may be undone, and made again at a till.
+  db.sql.run`UPDATE pedidos SET hora_salida = NULL WHERE id = ${pedidoId}`;
 }
 
 /**
