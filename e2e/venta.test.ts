@@ -244,6 +244,29 @@ test('the touch that leaves a note finds its button where it was', async () => {
   expect(await lineas.last().innerText()).toMatch(/^2/);
 });
 
+test('a dish that leaves the menu while its note is being typed goes once that is done, and the rest is sold', async () => {
+  const { id } = crearProducto(local.db, {
+    categoria_id: carta.bebidas.id,
+    nombre: 'Horchata',
+    precio: 300,
+  });
+  pagina = await local.abrirVentana();
+  await tocar('Familia Bebidas');
+  const enCarta = (nombre: string) => pagina.getByTitle('Añadir al pedido').filter({ hasText: nombre });
+  await enCarta('Cola').click();
+  await tocar('Lucía');
+  await enCarta('Horchata').click();
+  await boton(papel(), 'Editar').click();
+  const nota = pagina.getByLabel('Nota de la línea');
+  await nota.fill('fría');
+  await local.persona('Ana').lograr('DELETE', `/api/productos/${id}`);
+  await enCarta('Horchata').waitFor({ state: 'detached' });
+  await pagina.getByLabel('Número del avisador').fill('5');
+  await pagina.getByText('«Horchata» ya no está en la carta: se ha quitado del pedido.').waitFor();
+  await tocar('Aceptar pedido');
+  await pagina.getByText('Pedido enviado a cocina.').waitFor();
+});
+
 test('an allergy typed in other words warns on the product that holds it, and on no other of that name', async () => {
   for (const alergenos of [['lacteos'], []]) {
     crearProducto(local.db, { categoria_id: carta.bebidas.id, nombre: 'Batido', precio: 300, alergenos });

@@ -50,7 +50,7 @@ interface PropsDeVenta extends PropsDePantalla {
 }
 
 export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = false }: PropsDeVenta) {
-  const { pedido, enviando } = usarPedidoEnCurso();
+  const { pedido, enviando, retocando } = usarPedidoEnCurso();
   const [familiaAbierta, abrirFamilia] = useState<number | null>(null);
   const [busqueda, buscar] = useState('');
   const [mal, ponerMal] = useState('');
@@ -61,12 +61,12 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
   const { camareros, camarero } = deCamarero;
   const carta = usarCarta(ponerMal);
   useEffect(() => {
-    // An open dialog goes on with the product as it was when it opened.
-    if (dialogo) return;
+    // Whoever is at a dialog or a note goes on with the product as it was when he began.
+    if (dialogo || retocando) return;
     const { pedido: alDia, avisos } = conciliarConCarta(almacenPedido.leer(), carta.productos);
     poner(alDia);
     if (avisos.length) ponerMal(avisos.join(' '));
-  }, [carta.productos, dialogo]);
+  }, [carta.productos, dialogo, retocando]);
   const { totales, cargosAuto } = usarTotales(pedido);
   const deAvisadores = usarDatos((api) => api.getAvisadores(), { eventos: DE_PEDIDOS });
   const avisadores = deAvisadores.datos ?? { en_uso: [] };
@@ -98,11 +98,11 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
     void cuentas.recargar();
   }
 
-  const retocando = dialogo !== null && 'lineaId' in dialogo;
+  const sobreUnaLinea = dialogo !== null && 'lineaId' in dialogo;
   useEffect(() => {
-    almacenPedido.ponerRetocando(retocando);
+    almacenPedido.ponerRetocando(sobreUnaLinea);
     return () => almacenPedido.ponerRetocando(false);
-  }, [retocando]);
+  }, [sobreUnaLinea]);
 
   const envio = usarEnvio({
     deClientes,

@@ -130,6 +130,5 @@ export const clavePedido = crearClaveDeEnvio({
   renovar: () => almacenPedido.poner(({ intento: _, ...pedido }) => ({ ...pedido, envio: idAleatorio() })),
 });
 
-/** The order in progress, and whether it is being sent. */
-export const usarPedidoEnCurso = (): { pedido: PedidoEnCurso; enviando: boolean } =>
-  usarAlmacen(almacenPedido.almacen);
+/** The order in progress, whether it is being sent, and whether somebody is changing one of its lines. */
+export const usarPedidoEnCurso = () => usarAlmacen(almacenPedido.almacen);
