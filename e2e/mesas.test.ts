@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { PedidoListado } from '../comun/tipos/pedido.ts';
 import { getConfig, setConfig } from '../server/services/config/configService.ts';
 import { amueblarCarta, type Carta } from '../test/elenco/carta.ts';
+import { EMPRESA } from '../test/elenco/facturacion.ts';
 import { activarUsuarios, contratar, PIN } from '../test/elenco/personal.ts';
 import { boton, leido } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
@@ -118,6 +119,25 @@ test('on the plan, an answer that comes late undoes nothing that another waiter 
   // It can be touched again once the answer is in.
   await boton(comanda, 'Añadir uno').tap({ trial: true });
   expect(await leido(comanda)).toContain('Total 12,50 €');
+});
+
+test('on the plan, the full invoice of one table is known there though another one is open and newer', async () => {
+  const ana = local.persona('Ana');
+  const pedir = (mesa_numero: string) =>
+    ana.crearPedido({ items: [{ producto_id: carta.cola.id }], mesa_numero });
+  const [pagado, abierto] = [await pedir('S3'), await pedir('S4')];
+  const pagina = await local.abrirVentana({ hasTouch: true });
+  await boton(pagina, 'Mesas').tap();
+  await pagina.getByRole('tab', { name: /^Salón/ }).tap();
+  await boton(pagina, 'S4 2,50 €').tap();
+  local.servidor.io.emit('pedido:actualizado', { ...abierto, updated_at: '2051-01-01 00:00:00' });
+  await ana.cobrar(pagado.id);
+  await local.todoHecho();
+  await ana.lograr('POST', '/api/facturas/completa-de-pedido', { pedido_id: pagado.id, cliente: EMPRESA });
+  await boton(pagina.getByRole('dialog'), 'Listo').tap();
+  await boton(pagina, 'S3 Pagada').tap();
+  await boton(pagina.getByRole('dialog'), 'Ver factura').waitFor();
+  await boton(pagina.getByRole('dialog'), 'Factura con datos').waitFor({ state: 'detached' });
 });
 
 test('a table is for the order that it was opened for: neither the next sale nor the next user gets it', async () => {

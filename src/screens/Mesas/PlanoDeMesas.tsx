@@ -17,6 +17,7 @@ import {
 } from '../../utils/pedido/mesas.ts';
 import { clienteApi, clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../utils/servidor/usarEvento.ts';
+import { usarUltima } from '../../utils/usarUltima.ts';
 import { ModalPedido } from '../Cocina/dialogo/ModalPedido.tsx';
 import { ElegirPedidoDeMesa } from './ElegirPedidoDeMesa.tsx';
 import estilos from './MesasScreen.module.css';
@@ -62,8 +63,11 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
     else preguntarPor(codigo);
   }
 
+  /** An answer is held against its own order, as that is known when it comes. */
+  const conocidos = usarUltima([abierto, ...pedidos]);
   function onCambiado(pedido: PedidoListado) {
-    if (!eco.esNoticia(pedido, abierto)) return;
+    const conocido = conocidos.current.find((otro) => otro?.id === pedido.id);
+    if (!eco.esNoticia(pedido, conocido)) return;
     cambiar(pedido.id, pedido);
     seguir(pedido);
   }
