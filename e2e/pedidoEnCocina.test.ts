@@ -50,6 +50,14 @@ test('«Listo» pressed while a note is being typed saves it before the kitchen 
   ]);
 });
 
+test('a note saved by «Listo» itself that the kitchen cannot be told of is said, too', async () => {
+  await boton(linea('Hamburguesa'), /^nota para las 2/).click();
+  await pagina.keyboard.type('muy hecha');
+  await pagina.route('**/imprimir-pendientes', (ruta) => ruta.abort());
+  await tocar('Listo');
+  await pagina.getByText('No se ha avisado a cocina de lo que ha cambiado en el pedido 1').waitFor();
+});
+
 test('what a kitchen was not told is said at «Listo», and its card prints just that', async () => {
   imprenta.impresoras(['Tickets']);
   await boton(linea('Hamburguesa'), 'Añadir uno').click();

@@ -12,6 +12,7 @@ import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import type { Ejecutar } from '../../../utils/usarAccion.ts';
+import { usarUltima } from '../../../utils/usarUltima.ts';
 import {
   type AccionDePedido,
   avisarACocina,
@@ -87,6 +88,7 @@ export function ModalPedido({
       (await guardarEscritos(para)) && ejecutar(trabajo);
   const impedimento = usarImpedimento('POST', `/api/pedidos/${pedido.id}/items`);
   const cerrando = useRef(false);
+  const ultimo = usarUltima(pedido);
 
   /** The kitchens print what has changed, a note still being typed included; if that fails to save, it stays open. */
   async function cerrar(): Promise<boolean> {
@@ -95,7 +97,7 @@ export function ModalPedido({
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     const guardado = (await cambios.terminar()) && (await guardarEscritos());
     if (guardado) {
-      await ejecutar(() => avisarACocina(pedido));
+      await ejecutar(() => avisarACocina(ultimo.current));
       onClose(false);
     }
     cerrando.current = false;
