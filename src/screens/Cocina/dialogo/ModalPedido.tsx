@@ -22,12 +22,12 @@ import {
   gestionesDe,
   type Medios,
   type Resultado,
-  reintentosEnDialogo,
   respuestasWebDe,
   type Subdialogo,
 } from '../accionesDePedido.ts';
 import { BotonesDeAcciones } from '../BotonesDeAcciones.tsx';
 import { ModalDividirCuenta } from '../cuenta/ModalDividirCuenta.tsx';
+import { reintentosEnDialogo } from '../reintentosDePedido.ts';
 import { CamposDePedido, type PropsDeReparto } from './CamposDePedido.tsx';
 import { DatosDePedido, SenasDeCabeza } from './DatosDePedido.tsx';
 import { FacturaDelPedido } from './FacturaDelPedido.tsx';

@@ -11,8 +11,9 @@ import { clases } from '../../../utils/clases.ts';
 import { haceTexto } from '../../../utils/fechas.ts';
 import type { Ejecutar } from '../../../utils/usarAccion.ts';
 import { usarSegunLaHora } from '../../../utils/usarSegunLaHora.ts';
-import { faltaComanda, type RespuestaWeb, reintentosDe, respuestasWebDe } from '../accionesDePedido.ts';
+import { type RespuestaWeb, respuestasWebDe } from '../accionesDePedido.ts';
 import { BotonesDeAcciones } from '../BotonesDeAcciones.tsx';
+import { faltaComanda, reintentosDe } from '../reintentosDePedido.ts';
 import { type Mover, pasosDe } from '../tablero/pasosDePedido.ts';
 import type { Pestana } from '../tablero/pestanas.ts';
 import {

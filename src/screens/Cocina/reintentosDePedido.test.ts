@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { porDevolver } from '../../../comun/devolucion.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
-import { reintentosDe } from './accionesDePedido.ts';
 import { pedidoDePrueba } from './pedidoDePrueba.ts';
+import { reintentosDe } from './reintentosDePedido.ts';
 import { senasDe } from './tarjeta/senasPedido.ts';
 
 /** Without `notas_sin_imprimir`, `devuelto` and `de_esta_jornada`. */
