@@ -14,7 +14,7 @@ import { ImpresionDeEquipo } from './components/marco/ImpresionDeEquipo.tsx';
 import { RedDeFallos } from './components/marco/RedDeFallos.tsx';
 import { PuertaSesion } from './components/sesion/PuertaSesion.tsx';
 import { ReservaDeTablero } from './screens/Cocina/tablero/ReservaDeTablero.ts';
-import { type AjustePedido, PANTALLAS, traerTablero } from './screens/pantallas.ts';
+import { type AjusteInicial, PANTALLAS, traerTablero } from './screens/pantallas.ts';
 import { dejarParaElSiguiente } from './screens/Venta/dejarParaElSiguiente.ts';
 import { usarAperturaDeMesas } from './utils/pedido/abrirMesa.ts';
 import { sePuedeSalir } from './utils/salidaDePantalla.ts';
@@ -28,7 +28,7 @@ export function AppShell() {
   const [elegida, elegir] = useState<IdPantalla>('nuevo-pedido');
   const activeScreen = usarPantallaPermitida(elegida);
   const [mesaInicial, ponerMesaInicial] = useState('');
-  const [ajustePedido, pedirAjuste] = useState<AjustePedido>();
+  const [ajusteInicial, ponerAjusteInicial] = useState<AjusteInicial>();
   const { usuario } = usarSesion().sesion;
   const veTablero = usarPantallaPermitida('pedidos') === 'pedidos';
   const Pantalla = activeScreen && PANTALLAS[activeScreen];
@@ -41,13 +41,13 @@ export function AppShell() {
   useEffect(() => (usuario ? dejarParaElSiguiente : undefined), [usuario?.id]);
 
   /** The old screen stays until the new one's code is there: React would keep a blank one up for 300 ms. */
-  async function irA(id: IdPantalla, { mesa = '', ajuste }: { mesa?: string; ajuste?: AjustePedido } = {}) {
+  async function irA(id: IdPantalla, { mesa = '', ajuste }: { mesa?: string; ajuste?: AjusteInicial } = {}) {
     const permiso = id === activeScreen || sePuedeSalir();
     // Without anything to ask, the screen changes in the touch itself.
     if (permiso !== true && !(await permiso)) return;
     startTransition(() => {
       ponerMesaInicial(mesa);
-      pedirAjuste(ajuste);
+      ponerAjusteInicial(ajuste);
       elegir(id);
     });
   }
@@ -78,7 +78,7 @@ export function AppShell() {
                   <Pantalla
                     mesaInicial={mesaInicial}
                     onMesaTomada={() => ponerMesaInicial('')}
-                    ajustePedido={ajustePedido}
+                    ajusteInicial={ajusteInicial}
                   />
                 </RedDeFallos>
               )}

@@ -4,7 +4,7 @@ import type { ClaveDeSeccion } from './Configuracion/pestanasAjustes.ts';
 import { NuevoPedidoScreen } from './Venta/NuevoPedidoScreen.tsx';
 
 /** The settings block that a notice leads to. */
-export interface AjustePedido {
+export interface AjusteInicial {
   seccion: ClaveDeSeccion;
 }
 
@@ -14,7 +14,7 @@ export interface PropsDePantalla {
   /** The sale has taken that table: it is handed over once. */
   onMesaTomada(): void;
   /** Each request is a new record. */
-  ajustePedido?: AjustePedido | undefined;
+  ajusteInicial?: AjusteInicial | undefined;
 }
 
 type Pantalla = ComponentType<PropsDePantalla>;

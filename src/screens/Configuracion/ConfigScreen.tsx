@@ -30,7 +30,7 @@ const OPCIONES = PESTANAS_AJUSTES.map(({ id, titulo }) => ({ value: id, label: t
 const INDICE_AJUSTES = construirIndiceAjustes(PESTANAS_AJUSTES, CONFIG_GRUPOS, OPCIONES_APP);
 
 /** Every setting, in tabs. «Guardar cambios» writes the schema's fields; each section saves by itself. */
-export function ConfigScreen({ ajustePedido }: Pick<PropsDePantalla, 'ajustePedido'>) {
+export function ConfigScreen({ ajusteInicial }: Pick<PropsDePantalla, 'ajusteInicial'>) {
   const [elegida, ponerElegida] = useState(() => leerLocal<string>(CLAVE_PESTANA));
   const pestana = PESTANAS_AJUSTES.find(({ id }) => id === elegida) ?? PESTANAS_AJUSTES[0];
   const campos = usarCampos(CONFIG_GRUPOS);
@@ -49,7 +49,7 @@ export function ConfigScreen({ ajustePedido }: Pick<PropsDePantalla, 'ajustePedi
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new refusal jumps.
   useEffect(() => saltarA(campos.rechazo && anclaDeCampo(campos.rechazo.clave)), [campos.rechazo]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new request jumps.
-  useEffect(() => saltarA(ajustePedido && anclaDeSeccion(ajustePedido.seccion)), [ajustePedido]);
+  useEffect(() => saltarA(ajusteInicial && anclaDeSeccion(ajusteInicial.seccion)), [ajusteInicial]);
 
   usarSalida(() => {
     if (!campos.porGuardar && !faltaPulsarGuardar(marco.current)) return true;
