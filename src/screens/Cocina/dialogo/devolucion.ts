@@ -18,7 +18,7 @@ export function preguntarSiQuitar(
   linea: LineaPedido,
   unidades: number,
 ): Promise<boolean> {
-  const valor = pedido.items.reduce((suma, linea) => suma + linea.precio_unitario * linea.cantidad, 0);
+  const valor = pedido.items.reduce((suma, una) => suma + una.precio_unitario * una.cantidad, 0);
   const importe = porDevolver(pedido, Math.min(pedido.total, valor - linea.precio_unitario * unidades));
   const aDevolver = `Habrá que devolver al cliente ${formatoEuros(importe)} ${
     conTarjeta(pedido) ? 'en su tarjeta, no de la caja' : 'de la caja'
