@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
 import { setConfig } from '../server/services/config/configService.ts';
@@ -244,27 +244,49 @@ test('the touch that leaves a note finds its button where it was', async () => {
   expect(await lineas.last().innerText()).toMatch(/^2/);
 });
 
-test('a dish that leaves the menu while its note is being typed goes once that is done, and the rest is sold', async () => {
-  const { id } = crearProducto(local.db, {
-    categoria_id: carta.bebidas.id,
-    nombre: 'Horchata',
-    precio: 300,
-  });
-  pagina = await local.abrirVentana();
-  await tocar('Familia Bebidas');
+describe('a dish that leaves the menu', () => {
   const enCarta = (nombre: string) => pagina.getByTitle('Añadir al pedido').filter({ hasText: nombre });
-  await enCarta('Cola').click();
-  await tocar('Lucía');
-  await enCarta('Horchata').click();
-  await boton(papel(), 'Editar').click();
-  const nota = pagina.getByLabel('Nota de la línea');
-  await nota.fill('fría');
-  await local.persona('Ana').lograr('DELETE', `/api/productos/${id}`);
-  await enCarta('Horchata').waitFor({ state: 'detached' });
-  await pagina.getByLabel('Número del avisador').fill('5');
-  await pagina.getByText('«Horchata» ya no está en la carta: se ha quitado del pedido.').waitFor();
-  await tocar('Aceptar pedido');
-  await pagina.getByText('Pedido enviado a cocina.').waitFor();
+  let horchata: number;
+
+  /** A cola and a horchata are in the order. */
+  beforeEach(async () => {
+    const datos = { categoria_id: carta.bebidas.id, nombre: 'Horchata', precio: 300 };
+    horchata = crearProducto(local.db, datos).id;
+    pagina = await local.abrirVentana();
+    await tocar('Familia Bebidas');
+    await enCarta('Cola').click();
+    await tocar('Lucía');
+    await enCarta('Horchata').click();
+    await pagina.getByLabel('Número del avisador').fill('5');
+  });
+  const retirar = async () => {
+    await local.persona('Ana').lograr('DELETE', `/api/productos/${horchata}`);
+    await enCarta('Horchata').waitFor({ state: 'detached' });
+  };
+
+  test('while its note is being typed goes once that is done, and the rest is sold', async () => {
+    await boton(papel(), 'Editar').click();
+    await pagina.getByLabel('Nota de la línea').fill('fría');
+    await retirar();
+    await pagina.getByLabel('Número del avisador').click();
+    await pagina.getByText('«Horchata» ya no está en la carta: se ha quitado del pedido.').waitFor();
+    await tocar('Aceptar pedido');
+    await pagina.getByText('Pedido enviado a cocina.').waitFor();
+    const [{ id, total } = { id: 0, total: 0 }] = await pedidos();
+    expect(total).toBe(250);
+    await local.persona('Ana').ponerEstado(id, 'entregado'); // its pager is free again
+  });
+
+  test('while its order is on its way is in that order, and nobody is told otherwise', async () => {
+    const envio = await retener('**/api/pedidos');
+    await tocar('Aceptar pedido');
+    await envio.leida;
+    await retirar();
+    envio.soltar();
+    await pagina.getByText('Pedido enviado a cocina.').waitFor();
+    expect(await pagina.getByText('Horchata').count()).toBe(0);
+    expect((await pedidos())[0]?.total).toBe(550);
+  });
 });
 
 test('an allergy typed in other words warns on the product that holds it, and on no other of that name', async () => {

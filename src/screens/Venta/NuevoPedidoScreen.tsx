@@ -61,12 +61,12 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
   const { camareros, camarero } = deCamarero;
   const carta = usarCarta(ponerMal);
   useEffect(() => {
-    // Whoever is at a dialog or a note goes on with the product as it was when he began.
-    if (dialogo || retocando) return;
+    // Whoever is at a dialog or a note goes on with the product as it was when he began, and so does a sent order.
+    if (dialogo || retocando || enviando) return;
     const { pedido: alDia, avisos } = conciliarConCarta(almacenPedido.leer(), carta.productos);
     poner(alDia);
     if (avisos.length) ponerMal(avisos.join(' '));
-  }, [carta.productos, dialogo, retocando]);
+  }, [carta.productos, dialogo, retocando, enviando]);
   const { totales, cargosAuto } = usarTotales(pedido);
   const deAvisadores = usarDatos((api) => api.getAvisadores(), { eventos: DE_PEDIDOS });
   const avisadores = deAvisadores.datos ?? { en_uso: [] };
