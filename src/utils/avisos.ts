@@ -13,10 +13,15 @@ export const avisos = crearAlmacen<readonly Aviso[]>([]);
 
 let contador = 0;
 
-/** Shows a notice that leaves by itself after `ms`; 0 keeps it until it is closed. */
+/**
+ * Shows a notice that leaves by itself after `ms`; 0 keeps it until it is closed. A passing failure that comes again
+ * takes the place of its first notice.
+ */
 export function avisar(tipo: TipoAviso, texto: string, ms = 8_000): void {
   const id = ++contador;
-  avisos.poner((antes) => [...antes, { id, tipo, texto }]);
+  const otraVez = (aviso: Aviso) =>
+    tipo === 'error' && ms > 0 && aviso.tipo === tipo && aviso.texto === texto;
+  avisos.poner((antes) => [...antes.filter((aviso) => !otraVez(aviso)), { id, tipo, texto }]);
   if (ms > 0) setTimeout(() => cerrarAviso(id), ms);
 }
 
