@@ -368,3 +368,17 @@ test('twenty-four products fit whole; news lies over none of them nor over the o
   await pagina.getByText('Pedido 3 pagado con QR').tap();
   await pagina.getByText('Pedido 3 pagado con QR').waitFor({ state: 'detached' });
 });
+
+test('an order that got through is told so, although the menu cannot be read right after it', async () => {
+  pagina = await local.abrirVentana();
+  await tocar('Familia Bebidas');
+  await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).click();
+  await tocar('Lucía');
+  await pagina.getByLabel('Número del avisador').fill('19');
+  await pagina.route('**/api/productos*', (ruta) => ruta.abort());
+  const sinCarta = pagina.waitForEvent('requestfailed', (peticion) => /productos/.test(peticion.url()));
+  await tocar('Aceptar pedido');
+  await sinCarta;
+  await tocar(/^Pedido enviado a cocina/);
+  await pagina.getByText('Tavol no contesta').waitFor();
+});

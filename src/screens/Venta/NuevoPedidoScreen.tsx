@@ -55,11 +55,12 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
   const [busqueda, buscar] = useState('');
   const [mal, ponerMal] = useState('');
   const [bien, ponerBien] = useState('');
+  const [sinCarta, ponerSinCarta] = useState('');
   const [dialogo, preguntar] = useState<Dialogo | null>(null);
   const [turno, ponerTurno] = useState(0);
   const deCamarero = usarCamarero(deClientes);
   const { camareros, camarero } = deCamarero;
-  const carta = usarCarta(ponerMal);
+  const carta = usarCarta(ponerSinCarta);
   useEffect(() => {
     // Whoever is at a dialog or a note goes on with the product as it was when he began, and so does a sent order.
     if (dialogo || retocando || enviando) return;
@@ -97,6 +98,13 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
     void carta.recargar();
     void cuentas.recargar();
   }
+
+  /** There is room for one: whoever reads that the menu is missing must know first that his order got through. */
+  const mensaje = [
+    { tipo: 'mal', texto: mal, poner: ponerMal } as const,
+    { tipo: 'bien', texto: bien, poner: ponerBien } as const,
+    { tipo: 'mal', texto: sinCarta, poner: ponerSinCarta } as const,
+  ].find(({ texto }) => texto);
 
   const sobreUnaLinea = dialogo !== null && 'lineaId' in dialogo;
   useEffect(() => {
@@ -224,14 +232,14 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
             deClientes && estilos.paraClientes,
           )}
         >
-          {(mal || bien) && (
+          {mensaje && (
             <Banda
-              key={mal || bien}
-              tipo={mal ? 'mal' : 'bien'}
+              key={mensaje.texto}
+              tipo={mensaje.tipo}
               className={estilos.mensaje}
-              alCerrar={() => (mal ? ponerMal('') : ponerBien(''))}
+              alCerrar={() => mensaje.poner('')}
             >
-              {mal || bien}
+              {mensaje.texto}
             </Banda>
           )}
         </div>
