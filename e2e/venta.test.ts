@@ -382,3 +382,18 @@ test('an order that got through is told so, although the menu cannot be read rig
   await tocar(/^Pedido enviado a cocina/);
   await pagina.getByText('Tavol no contesta').waitFor();
 });
+
+test('a screen that could not be fetched opens after all, and the order in progress is still there', async () => {
+  pagina = await local.abrirVentana();
+  await tocar('Familia Bebidas');
+  await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).click();
+  await tocar('Lucía');
+  await pagina.route('**/assets/HistorialScreen*', (ruta) => ruta.abort());
+  await tocar('Historial');
+  await pagina.getByText('Esta pantalla ha fallado').waitFor();
+  await pagina.unroute('**/assets/HistorialScreen*');
+  await tocar('Volver a abrir');
+  await papel().getByText('Cola').waitFor();
+  await tocar('Historial');
+  await pagina.getByText('Historial de pedidos').waitFor();
+});

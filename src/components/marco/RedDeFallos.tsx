@@ -6,6 +6,15 @@ import { Boton } from '../Boton.tsx';
 import { Vacio } from '../Vacio.tsx';
 import estilos from './RedDeFallos.module.css';
 
+/**
+ * A part of the program did not arrive: the network failed, or the principal was updated with this window open. The
+ * browser does not fetch it again in the same page.
+ */
+let incompleto = false;
+addEventListener('vite:preloadError', () => {
+  incompleto = true;
+});
+
 interface Estado {
   caida: boolean;
   /** It has been opened again, and fell again. */
@@ -20,7 +29,11 @@ export class RedDeFallos extends Component<{ children: ReactNode }, Estado> {
     return { caida: true };
   }
 
-  private readonly abrir = () => this.setState({ caida: false, otraVez: true });
+  private readonly abrir = async () => {
+    // Without an answer a new page would be none at all.
+    if (incompleto && (await fetch(location.href).catch(() => null))?.ok) location.reload();
+    else this.setState({ caida: false, otraVez: !incompleto });
+  };
 
   /** An order that cannot be drawn must not keep the till closed. */
   private readonly vaciar = async () => {
@@ -31,7 +44,7 @@ export class RedDeFallos extends Component<{ children: ReactNode }, Estado> {
     });
     if (!seguro) return;
     almacenPedido.vaciar();
-    this.abrir();
+    await this.abrir();
   };
 
   override render(): ReactNode {
