@@ -16,7 +16,7 @@ import type {
   PedidoListado,
 } from '../../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../../db/sqlite.ts';
-import { leerJson, registroDe, textoSuelto } from '../../../utils/json.ts';
+import { leerJson, textoSuelto } from '../../../utils/json.ts';
 import { adjuntarCobrado } from '../../caja/cuentaPedido.ts';
 import { alergiasDePedido, crearAlergenosDeLinea } from '../../catalogo/alergenosService.ts';
 import { ingredientesDeProductos } from '../../catalogo/ingredientesService.ts';
@@ -160,21 +160,21 @@ export function datosWebDePedidos(db: Base, ids: number[]): Map<number, DatosWeb
     Omit<DatosWeb, 'devolucion_pendiente' | 'observaciones'> & {
       pedido_id: number;
       devolucion: number;
-      enviado: string | null;
+      observaciones: string | null;
     }
   >`
     SELECT pedido_id, codigo, estado_web, devolucion_pendiente AS devolucion, minutos, motivo_rechazo,
-      payload_json AS enviado
+      iif(json_valid(payload_json), payload_json -> '$.observaciones', NULL) AS observaciones
     FROM pedidos_web WHERE pedido_id IN (SELECT value FROM json_each(${lista(ids)}))`;
   return new Map(
-    filas.map(({ pedido_id, devolucion, codigo, estado_web, enviado, ...resto }) => [
+    filas.map(({ pedido_id, devolucion, codigo, estado_web, observaciones, ...resto }) => [
       pedido_id,
       {
         codigo,
         estado_web,
         devolucion_pendiente: devolucion === 1,
         ...resto,
-        observaciones: textoSuelto(registroDe(leerJson(enviado)).observaciones).trim() || null,
+        observaciones: textoSuelto(leerJson(observaciones)).trim() || null,
       },
     ]),
   );
