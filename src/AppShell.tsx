@@ -61,13 +61,14 @@ export function AppShell() {
         <PrimerosPasos />
         <AvisoActualizacion />
         <div className={estilos.marco}>
+          {/* The most pressing one first: it alone is shown. */}
           <div className={estilos.avisos}>
             <AvisoPrincipalRechazado
               irALaConexion={() => irA('ajustes', { ajuste: { seccion: 'conexion' } })}
             />
             <AvisoReloj />
-            <AvisoTrasRestaurar />
             <AvisoCopiaNube />
+            <AvisoTrasRestaurar />
           </div>
           <AvisosEnVivo />
           <BarraLateral activeScreen={activeScreen} onNavigate={(id) => irA(id)} />
