@@ -72,6 +72,10 @@ const MAX_TEXTO_ALERGIA = 60;
 const alergiasDe = (texto: string): string[] =>
   /^(?:sin )?mariscos?$/.test(clave(texto)) ? ['crustaceos', 'moluscos'] : [claveAlergeno(texto) ?? texto];
 
+/** The whole of an answer that declares nothing; among other answers it may mean something. */
+export const diceNinguna = (texto: string): boolean =>
+  /^(?:no|ninguna|(?:sin|no tiene) alergias)\.?$/.test(clave(texto));
+
 /** A customer's declared allergies: allergen keys where recognised, free texts otherwise, as declared. */
 export function normalizarAlergias(valor: unknown): string[] {
   if (valor === undefined || valor === null) return [];
@@ -85,6 +89,7 @@ export function normalizarAlergias(valor: unknown): string[] {
       if (!alergias.has(clave(alergia))) alergias.set(clave(alergia), alergia);
     }
   }
+  if ([...alergias.values()].every(diceNinguna)) return [];
   return [...alergias.values()].slice(0, MAX_ALERGIAS);
 }
 
