@@ -11,7 +11,7 @@ import {
 import { procesarPedidoWeb, reintentarAcks } from '../services/cartaWeb/importarPedidosWeb.ts';
 import { crearSubidaDeCarta } from '../services/cartaWeb/subidaDeCarta.ts';
 import { dudaDePrincipal, TEXTO_PRINCIPAL_RECHAZADO } from '../services/equipos/enlaceMaster.ts';
-import { contarPendientes } from '../services/telefono/telefonoService.ts';
+import { contarPendientes } from '../services/telefono/cargaDeCocina.ts';
 import { mensajeDe } from '../utils/fallo.ts';
 import type { ServidorIo } from '../utils/io.ts';
 import { esRegistro } from '../utils/json.ts';

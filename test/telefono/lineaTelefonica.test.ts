@@ -2,7 +2,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import { parteDe } from '../../server/partes.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { textoDeMinutos } from '../../server/services/telefono/tiempoEntregaService.ts';
-import { hoyYMD, limiteDiaUtc } from '../../server/utils/fechas.ts';
+import { hoyYMD, limiteDiaUtc, textoUtc } from '../../server/utils/fechas.ts';
 import { abrirEnCadaPrueba, ana, local, reabrir } from '../elenco/escena.ts';
 import * as enlazada from '../elenco/escenaEnlazada.ts';
 import type { TunelFingido } from '../terceros/tunelFingido.ts';
@@ -17,7 +17,10 @@ function esperan(cuantos: number): void {
   for (let i = 0; i < cuantos; i++) local.db.exec("INSERT INTO pedidos (tipo) VALUES ('delivery')");
 }
 
-afterEach(() => void vi.unstubAllEnvs());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.useRealTimers();
+});
 
 describe('the phone line', () => {
   abrirEnCadaPrueba();
@@ -106,6 +109,25 @@ describe('the phone line', () => {
     }
     expect((await estado()).pendientes).toBe(2);
     expect((await ana.lograr('GET', TIEMPO)).pendientes).toBe(6);
+  });
+
+  test('a paid table or pick-up is no work any more an hour after it came in', async () => {
+    vi.useFakeTimers({ now: new Date(2026, 10, 14, 22), toFake: ['Date'] });
+    const entro = (hora: string) => textoUtc(new Date(`2026-11-14T${hora}`));
+    for (const [tipo, origen, pago, hora] of [
+      ['recogida', 'tpv', 'pagado', '20:59'],
+      ['mesa', 'tpv', 'pagado', '20:59'],
+      ['recogida', 'tpv', 'pagado', '21:01'],
+      ['mesa', 'tpv', 'pagado', '21:01'],
+      ['recogida', 'retell', 'pendiente', '13:00'],
+      ['delivery', 'tpv', 'pagado', '13:00'],
+      ['delivery', 'web', 'pagado', '13:00'],
+    ] as const) {
+      local.db.sql.run`INSERT INTO pedidos (tipo, origen, estado_pago, created_at)
+        VALUES (${tipo}, ${origen}, ${pago}, ${entro(hora)})`;
+    }
+    expect((await estado()).pendientes).toBe(4);
+    expect((await ana.lograr('GET', TIEMPO)).pendientes).toBe(5);
   });
 });
 

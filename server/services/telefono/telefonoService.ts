@@ -1,8 +1,8 @@
 // The filter of the phone line: calls are turned away while it is paused by hand or too many orders wait.
 import type { EstadoTelefono, SaturacionReanudada } from '../../../comun/tipos/telefono.ts';
 import type { Base } from '../../db/sqlite.ts';
-import { hoyYMD, limiteDiaUtc } from '../../utils/fechas.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
+import { contarPendientes } from './cargaDeCocina.ts';
 
 const CLAVE_UMBRAL = 'telefono_umbral';
 const CLAVE_REABRIR = 'telefono_reabrir';
@@ -23,12 +23,6 @@ export function evaluar(db: Base): EstadoTelefono {
   const enMarcha = saturado ? 'saturado' : 'abierto';
   return { estado: pausa ? 'pausado' : enMarcha, pausa, saturado, pendientes, umbral, reabrir };
 }
-
-/** The kitchen's load: the pick-up and delivery orders of this calendar day that nobody has started. */
-export const contarPendientes = (db: Base): number =>
-  db.sql.get<{ cuantos: number }>`SELECT count(*) AS cuantos FROM pedidos
-    WHERE estado IN ('pendiente', 'aceptado') AND created_at >= ${limiteDiaUtc(hoyYMD(), false)}
-      AND tipo IN ('recogida', 'delivery')`?.cuantos ?? 0;
 
 export const setPausa = (db: Base, activa: boolean): void => setConfig(db, CLAVE_PAUSA, activa ? 'si' : 'no');
 

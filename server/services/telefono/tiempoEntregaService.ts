@@ -3,9 +3,9 @@ import { pluralizar } from '../../../comun/textos.ts';
 import type { TiempoDeEntrega, TramosDeEntrega } from '../../../comun/tipos/ajustes.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import { hoyYMD, limiteDiaUtc } from '../../utils/fechas.ts';
 import type { Registro } from '../../utils/json.ts';
 import { getConfig, setConfig } from '../config/configService.ts';
+import { contarEnMarcha } from './cargaDeCocina.ts';
 
 const POR_DEFECTO = { n1: 4, n2: 9, min1: 30, min2: 60, min3: 90 };
 const PENDIENTES_MAX = 9999;
@@ -65,12 +65,6 @@ function minutosParaPendientes({ n1, n2, min1, min2, min3 }: Tabla, pendientes: 
   if (pendientes <= n1) return min1;
   return pendientes <= n2 ? min2 : min3;
 }
-
-/** Unlike the phone's filter, it counts tables too, and every order until it is handed over. */
-const contarEnMarcha = (db: Base): number =>
-  db.sql.get<{ cuantos: number }>`SELECT count(*) AS cuantos FROM pedidos
-    WHERE estado IN ('pendiente', 'aceptado', 'en_preparacion', 'listo', 'en_reparto')
-      AND created_at >= ${limiteDiaUtc(hoyYMD(), false)}`?.cuantos ?? 0;
 
 function problemaDeTabla({ n1, n2, min1, min2, min3 }: Tabla): string | null {
   const fuera = (min: number, max: number) => (valor: number) =>

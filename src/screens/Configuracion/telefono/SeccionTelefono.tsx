@@ -47,7 +47,7 @@ export function SeccionTelefono() {
   return (
     <Bloque
       titulo="Teléfono (filtro de saturación)"
-      ayuda="Si los pedidos pendientes de Domicilio/Recogida (incluidos los web) llegan al umbral, las llamadas que entran al agente de voz se rechazan hasta que bajen al nivel de reapertura. También se pueden rechazar a mano con «Pausar teléfono», en Pedidos. Al abrir el programa el teléfono queda pausado: para empezar el día hay que pulsar «Reanudar teléfono», en Pedidos. Solo cuentan los pedidos de hoy (los que enseña el tablero de Pedidos): al empezar un día nuevo, el contador vuelve a cero."
+      ayuda="Si los pedidos pendientes de Domicilio/Recogida (incluidos los web) llegan al umbral, las llamadas que entran al agente de voz se rechazan hasta que bajen al nivel de reapertura. También se pueden rechazar a mano con «Pausar teléfono», en Pedidos. Al abrir el programa el teléfono queda pausado: para empezar el día hay que pulsar «Reanudar teléfono», en Pedidos. Solo cuentan los pedidos de hoy (los que enseña el tablero de Pedidos): al empezar un día nuevo, el contador vuelve a cero. Una recogida cobrada deja de contar una hora después de entrar."
     >
       {LIMITES.map(({ limite, ...campo }) => (
         <Campo key={limite} error={rechazado[limite]} {...campo}>

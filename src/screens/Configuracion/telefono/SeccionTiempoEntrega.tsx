@@ -31,7 +31,7 @@ export function SeccionTiempoEntrega() {
   return (
     <Bloque
       titulo="Tiempo de entrega"
-      ayuda="El agente de voz le dice al cliente cuánto tardará su pedido. Tavol lo calcula según los pedidos pendientes del local (nuevos, aceptados, en preparación, listos y en reparto, de hoy y de cualquier origen) y el agente solo lo lee. Con el interruptor apagado no se manda ningún tiempo y el agente usa el suyo de respaldo."
+      ayuda="El agente de voz le dice al cliente cuánto tardará su pedido. Tavol lo calcula según los pedidos pendientes del local (nuevos, aceptados, en preparación, listos y en reparto, de hoy y de cualquier origen; una mesa o una recogida cobrada deja de contar una hora después de entrar) y el agente solo lo lee. Con el interruptor apagado no se manda ningún tiempo y el agente usa el suyo de respaldo."
     >
       <Carga de={tiempo} />
       {tiempo.datos && (
