@@ -32,13 +32,15 @@ export function adjuntarCocinas(
     cocinas: number[];
   }[],
 ): void {
-  let candidatas: CandidataDeVoz[] | undefined;
+  let cocinaDictada: CocinaDictada | undefined;
   let conImpresora: Cocina[] | undefined;
   for (const pedido of pedidos) {
     const { tipo, items, items_anulados = [] } = pedido;
     for (const linea of [...items, ...items_anulados]) {
-      if (esDeVoz(linea)) candidatas ??= productosConCocina(db);
-      linea.cocina = cocinaDeItem(linea, candidatas);
+      linea.cocina = linea.producto_cocina;
+      if (!esDeVoz(linea)) continue;
+      cocinaDictada ??= crearCocinaDictada(db);
+      linea.cocina = cocinaDictada(linea.notas);
     }
     const cocinas = new Set(items.flatMap((linea) => (esInterna(linea) ? [] : (linea.cocina ?? []))));
     const sueltas = tipo === 'mesa' ? [] : items.filter(sePresta);
@@ -62,12 +64,19 @@ const sePresta = (linea: LineaDeComanda): boolean =>
 const esDeVoz = ({ producto_cocina, producto_nombre }: DatosDeProducto): boolean =>
   producto_cocina === null && producto_nombre === PRODUCTO_TELEFONO;
 
-/** The line's own kitchen. The free text of a phone order goes to the kitchen of the first dish it names. */
-function cocinaDeItem(linea: LineaConCocina, candidatas: readonly CandidataDeVoz[] = []): number | null {
-  if (!esDeVoz(linea)) return linea.producto_cocina;
-  const texto = clave(linea.notas);
-  return candidatas.find(({ norm }) => texto.includes(norm))?.cocina ?? null;
+type CocinaDictada = (texto: string | null) => number | null;
+
+/** The free text of a phone order goes to one kitchen: that of the dish with the longest name in it. */
+export function crearCocinaDictada(db: Base): CocinaDictada {
+  const candidatas = productosConCocina(db);
+  return (dictado) => {
+    const texto = claveDictada(dictado);
+    return candidatas.find(({ norm }) => texto.includes(norm))?.cocina ?? null;
+  };
 }
+
+/** «Dos pizzas carbonara» are of the «Pizza carbonara» in the menu. */
+const claveDictada = (texto: string | null): string => clave(texto).replace(/s\b/g, '');
 
 /** Longest names first, so that a dish wins over another one whose name it contains. */
 function productosConCocina(db: Base): CandidataDeVoz[] {
@@ -79,7 +88,7 @@ function productosConCocina(db: Base): CandidataDeVoz[] {
   return ids
     .flatMap(({ id }) => {
       const { producto_nombre = '', producto_cocina = null } = productos.get(id) ?? {};
-      const norm = clave(producto_nombre);
+      const norm = claveDictada(producto_nombre);
       return producto_cocina === null ||
         norm.length < MIN_NOMBRE_DE_VOZ ||
         producto_nombre === PRODUCTO_TELEFONO

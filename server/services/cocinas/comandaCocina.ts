@@ -2,6 +2,7 @@
 import { textoAlergias } from '../../../comun/alergenos.ts';
 import { PRODUCTO_TELEFONO } from '../../../comun/filasDeSistema.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
+import { observacionesDe } from '../../../comun/observaciones.ts';
 import type { LineaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { fechaDeUtc } from '../../utils/fechas.ts';
 import { diaYHora, tipoPedido } from '../impresion/datosDeTicket.ts';
@@ -25,6 +26,8 @@ export type PedidoDeComanda = Pick<
   | 'alergias'
   | 'created_at'
   | 'web'
+  | 'origen'
+  | 'notas'
 > & { cliente?: { nombre: string | null }; items: LineaImpresa[]; items_anulados: LineaImpresa[] };
 
 export interface OpcionesDeComanda {
@@ -111,9 +114,10 @@ const esDictada = ({ producto_nombre, notas }: LineaImpresa): boolean =>
   producto_nombre === PRODUCTO_TELEFONO && Boolean(notas);
 
 function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha }: OpcionesDeComanda) {
-  const { avisador, cliente, direccion, alergias, created_at, web } = pedido;
+  const { avisador, cliente, direccion, alergias, created_at } = pedido;
   const local = nombreLocal?.trim().toUpperCase();
   const tipo = tipoPedido(pedido);
+  const observaciones = observacionesDe(pedido);
   const destino = [cliente?.nombre, direccion].flatMap((dato) => escpos.envolver(dato ?? '', ANCHO_NORMAL));
   return [
     ...(local ? [renglon(local)] : []),
@@ -127,7 +131,7 @@ function cabecera(pedido: PedidoDeComanda, { cocina, nombreLocal, titulo, fecha 
     ...(alergias.length ? aviso(`ALERGIA: ${textoAlergias(alergias)}`) : []),
     ...grande(cocina.nombre.toUpperCase(), ...(titulo ? [titulo] : [])),
     renglon(),
-    ...(web?.observaciones ? aviso(web.observaciones) : []),
+    ...(observaciones ? aviso(observaciones) : []),
   ];
 }
 

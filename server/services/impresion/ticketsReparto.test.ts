@@ -29,6 +29,8 @@ test('a route sheet tells the driver what to collect and which change to carry',
         cliente,
         estado_pago: 'pendiente',
         paga_con: 3000,
+        origen: 'retell',
+        notas: 'Timbre roto, llamar al móvil · Tiempo estimado según el agente: 20 min',
       },
       {
         id: 13,
@@ -38,6 +40,8 @@ test('a route sheet tells the driver what to collect and which change to carry',
         direccion: null,
         estado_pago: 'pagado',
         paga_con: 5000,
+        origen: 'web',
+        notas: 'Web AB1 · Sin prisa · Indicaciones: Portal azul',
       },
       {
         id: 92,
@@ -47,6 +51,8 @@ test('a route sheet tells the driver what to collect and which change to carry',
         direccion: 'Plaza Sol 1',
         estado_pago: 'pendiente',
         paga_con: 2000,
+        origen: 'retell',
+        notas: 'Tiempo estimado: 30 min',
       },
     ],
   });
@@ -62,11 +68,14 @@ Pedidos: 3
 1. Pedido 12           23,50 EUR
    Calle Mayor 5, 2B
    Cliente 1 - 600000000
+   Timbre roto, llamar al móvil
    Pendiente de cobro
    Paga con 30,00 EUR (cambio 6,50 EUR)
 --------------------------------
 2. Pedido 13           10,00 EUR
    (sin dirección)
+   Sin prisa · Indicaciones:
+   Portal azul
    Ya pagado
 --------------------------------
 3. Pedido 14           23,50 EUR

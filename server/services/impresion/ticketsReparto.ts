@@ -1,5 +1,6 @@
 // What is written on the drivers' sheets and on the till's summary and cash tickets.
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
+import { indicacionesDe } from '../../../comun/observaciones.ts';
 import type { MovimientoDetallado, ResumenDeDias } from '../../../comun/tipos/caja.ts';
 import type { LineaTicket } from '../../../comun/tipos/impresion.ts';
 import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
@@ -35,7 +36,16 @@ interface HojaRuta {
 
 type PedidoDeRuta = Pick<
   PedidoListado,
-  'id' | 'numero_dia' | 'total' | 'pendiente' | 'direccion' | 'cliente' | 'estado_pago' | 'paga_con'
+  | 'id'
+  | 'numero_dia'
+  | 'total'
+  | 'pendiente'
+  | 'direccion'
+  | 'cliente'
+  | 'estado_pago'
+  | 'paga_con'
+  | 'origen'
+  | 'notas'
 >;
 
 const pagado = (pedido: Pick<PedidoListado, 'estado_pago'>): boolean => pedido.estado_pago === 'pagado';
@@ -72,7 +82,11 @@ function lineasDeParada(pedido: PedidoDeRuta, indice: number): LineaTicket[] {
       : [];
   return [
     fuerte(lr(`${indice + 1}. Pedido ${numeroDePedido(pedido)}`, eur(total))),
-    ...lineas(...envolverTicket(direccion || '(sin dirección)', 3), ...envolverTicket(contacto, 3)),
+    ...lineas(
+      ...envolverTicket(direccion || '(sin dirección)', 3),
+      ...envolverTicket(contacto, 3),
+      ...envolverTicket(indicacionesDe(pedido), 3),
+    ),
     { texto: `   ${estadoCobro(pedido)}`, negrita: !pagado(pedido) },
     ...cambio,
     ...lineas(SEPARADOR),

@@ -1,5 +1,7 @@
 // The one intake of both voice agents: it reads what they send and hands an order to its creation.
+import { diceNinguna } from '../../../comun/alergenos.ts';
 import { MAX_PRECIO } from '../../../comun/dinero.ts';
+import { notaDeTiempo } from '../../../comun/observaciones.ts';
 import { conPuntos } from '../../../comun/textos.ts';
 import type { Canal } from '../../../comun/tipos/canales.ts';
 import type { PedidoCompleto, TipoPedido } from '../../../comun/tipos/pedido.ts';
@@ -9,7 +11,7 @@ import { esRegistro, type Registro } from '../../utils/json.ts';
 import { condicionSql } from '../catalogo/canalesService.ts';
 import { esTelefono } from '../clientes/llamadaEntrante.ts';
 import { createPedido } from '../pedidos/alta/crearPedido.ts';
-import { extraerTexto } from '../pedidos/alta/textoDeVoz.ts';
+import { extraerTexto, textoDeDireccion } from '../pedidos/alta/textoDeVoz.ts';
 import { leerLineas } from '../pedidos/lineas/lineaNueva.ts';
 import { type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
 import { centimosDeVoz } from './importeDeVoz.ts';
@@ -78,10 +80,7 @@ function crearConItems(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada):
     mesa_numero: args.mesa_numero,
     cliente: { nombre: extraerTexto(args.nombre_cliente), telefono: telefonoDe(cuerpo, opciones) },
     total_agente: centimosDeVoz(args.precio_total, { min: -MAX_PRECIO, max: MAX_PRECIO }),
-    notas: conPuntos(
-      !args.direccion && extraerTexto(args.notas),
-      tiempoEstimado ? `Tiempo estimado: ${tiempoEstimado} min` : null,
-    ),
+    notas: conPuntos(notasDichas(args), tiempoEstimado ? notaDeTiempo(tiempoEstimado) : null),
     direccion: args.direccion,
     origen: 'retell',
     canal,
@@ -108,9 +107,18 @@ function crearDeTexto(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada): 
     pedidoTexto: args.pedido,
     precioTotal: opciones.precioTotal ?? args.precio_total,
     tiempoEstimado: opciones.vozLlamadaId ? opciones.tiempoEstimado : args.tiempo_estimado,
+    notas: notasDichas(args),
     alergias: listaDeTextos(args.alergias),
     vozLlamadaId: opciones.vozLlamadaId,
   });
+}
+
+/** What the caller said beside the dishes. Agents fill the field with the address, too, or with «ninguna». */
+export function notasDichas({ notas, direccion }: Registro): string {
+  const texto = extraerTexto(notas);
+  const dicho = sinAcentos(texto).replace(/^(?:direccion(?: de entrega)?|entregar? en) /, '');
+  const repite = ` ${sinAcentos(textoDeDireccion(direccion))} `.includes(` ${dicho} `);
+  return repite || diceNinguna(texto) ? '' : texto;
 }
 
 function resolverItem(pedida: unknown, productoLlamado: BuscarProducto): LineaDeAgente {

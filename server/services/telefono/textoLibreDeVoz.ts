@@ -14,6 +14,9 @@ const NUMEROS = new Map([
     .map((palabra, i) => [palabra, i + 1] as const),
 ]);
 
+/** Another dish begins: «Dos calzones y una hamburguesa», but not «Pizza de jamón y queso». */
+export const Y_OTRO_PLATO = new RegExp(`\\s+y\\s+(?=\\d|(?:${[...NUMEROS.keys()].join('|')})\\s)`, 'i');
+
 /** All in cents. */
 interface Precios {
   /** Null when none came, or none that can be used. */

@@ -49,7 +49,7 @@ export function dividirEnPlatos(valor: unknown, profundidad = 0): Plato[] {
   // What an object holds may be dishes with their quantities, which its text would lose.
   const dentro = esRegistro(valor) ? contenidoDe(valor) : [];
   if (dentro.some((uno) => typeof uno === 'object')) return dividirEnPlatos(dentro, profundidad);
-  return dividirRespetandoParentesis(extraerTexto(valor, profundidad)).map((texto) => ({
+  return dividirRespetandoParentesis(extraerTexto(valor, profundidad), COMA).map((texto) => ({
     texto,
     cantidad: 1,
   }));
@@ -130,14 +130,15 @@ export function juntarNotas(notas: readonly string[]): string {
 
 /** Any comma but that of «1,5 L». */
 const COMA = /(?<!\d),|,(?!\d)/;
-const TROZOS = new RegExp(`([()]|${COMA.source})`);
 
-/** Parts between the commas that stand outside brackets. */
-function dividirRespetandoParentesis(texto: string): string[] {
+/** Parts between the separators that stand outside brackets. The separator captures nothing. */
+export function dividirRespetandoParentesis(texto: string, separador: RegExp): string[] {
+  const trozos = texto.split(new RegExp(`([()]|${separador.source})`, separador.flags));
   const partes = [''];
   let nivel = 0;
-  for (const trozo of texto.split(TROZOS)) {
-    if (trozo === ',' && nivel === 0) {
+  for (const [i, trozo] of trozos.entries()) {
+    const separa = i % 2 === 1 && trozo !== '(' && trozo !== ')';
+    if (separa && nivel === 0) {
       partes.push('');
       continue;
     }

@@ -4,6 +4,7 @@ import { type KeyboardEvent, memo } from 'react';
 import { nombresAlergenos } from '../../../../comun/alergenos.ts';
 import { formatoEuros } from '../../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
+import { observacionesDe } from '../../../../comun/observaciones.ts';
 import { conPuntos } from '../../../../comun/textos.ts';
 import type { LineaPedido, PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { Insignia } from '../../../components/Insignia.tsx';
@@ -46,6 +47,7 @@ interface PropsDeTarjeta {
 export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) => {
   const { cliente, alergias, direccion, web } = pedido;
   const marca = usarSegunLaHora(() => marcaDe(pedido));
+  const observaciones = observacionesDe(pedido);
   const lineas = pedido.items.filter((linea) => !esCosteExtra(linea));
   const [aceptado, quien] = [textoAceptado(web), conPuntos(cliente?.nombre, cliente?.telefono)];
   const respuestas = respuestasWebDe(pedido, (modo) => manos.onResponder(pedido, modo));
@@ -94,10 +96,10 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
           ALERGIA: {nombresAlergenos(alergias).join(', ')}
         </p>
       )}
-      {web?.observaciones && (
-        <p className={estilos.alergia} title="Lo que ha escrito el cliente">
+      {observaciones && (
+        <p className={estilos.alergia} title="Lo que ha dicho el cliente">
           <MessageSquareText aria-hidden />
-          {web.observaciones}
+          {observaciones}
         </p>
       )}
       {direccion && (
