@@ -33,7 +33,10 @@ test('the day begins by resuming the phone; it saturates, and the owner raises i
   await voz.lograr('POST', '/api/voz/llamada', { telefono: '+34611222333' });
   await tocar('Reanudar teléfono');
   await leer('Teléfono: Abierto');
-  await voz.lograr('POST', '/api/voz/pedido', { llamada_id: 'c1', tipo: 'recogida', pedido: 'un agua' });
+  const encargo = { tipo: 'recogida', pedido: 'un agua', notas: 'Para las 21:30' };
+  await voz.lograr('POST', '/api/voz/pedido', { llamada_id: 'c1', ...encargo });
+  await pagina.getByRole('tab', { name: 'Recogida' }).click();
+  await pagina.getByText('Para las 21:30', { exact: true }).waitFor();
   await voz.lograr('POST', '/api/voz/llamada', {});
   await local.persona('Ana').lograr('POST', '/api/telefono/reanudar');
   await leer('Teléfono: Saturado · 1');
