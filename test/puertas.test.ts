@@ -98,6 +98,23 @@ test("a foreign web page gets no further at this PC's address on the network; it
   }
 });
 
+test('a form of a web page that hides where it comes from is refused; the page of an app goes on', async () => {
+  const ruta = '/api/clientes';
+  const casos: [number, string, string, string?][] = [
+    [403, ruta, 'application/x-www-form-urlencoded', 'nombre=Eva'],
+    [403, ruta, 'Text/Plain; charset=utf-8', '{"nombre":"Eva"}'],
+    [403, ruta, 'multipart/form-data; boundary=x'],
+    [201, ruta, 'application/json', '{"nombre":"Eva"}'],
+    [400, '/api/redsys/notificacion', 'application/x-www-form-urlencoded', 'a=b'],
+    [400, '/api/uploads', 'multipart/form-data; boundary=x', '--x--'],
+  ];
+  for (const [estado, a, tipo, con = ' '] of casos) {
+    const cabeceras = { Origin: 'null', Host: '192.168.1.2:4000', 'Content-Type': tipo };
+    const visto = await estadoDe(a, cabeceras, { cuerpo: con, localAddress: '127.0.0.2' });
+    expect([visto, a, tipo]).toEqual([estado, a, tipo]);
+  }
+});
+
 test('a device that shows its token may call this PC by any name that leads here', async () => {
   const Host = 'caja.casapepa.example:4000';
   const conToken = { Host, 'X-Dispositivo-Token': generarTokenDispositivos(local.db) };

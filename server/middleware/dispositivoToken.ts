@@ -6,17 +6,20 @@ import { baseDe } from '../compartidos.ts';
 import type { Base } from '../db/sqlite.ts';
 import {
   CABECERA_TOKEN,
+  esFormularioSinOrigen,
   esPaginaAjena,
   esPeticionLocal,
   ipDe,
-  sinPrefijoIPv4,
+  type Origen,
   tokenCoincide,
   tokenDispositivos,
   tokenIlegible,
+  vieneDeInternet,
 } from '../services/equipos/origenPeticion.ts';
 import { autenticar, hayTerminales } from '../services/equipos/terminalesService.ts';
 import { fallo } from '../utils/fallo.ts';
 import type { ServidorIo } from '../utils/io.ts';
+import { estaBajo } from '../utils/rutas.ts';
 import type { Puertas } from './puertas.ts';
 
 export const CABECERA_TERMINAL = 'x-terminal-token';
@@ -42,44 +45,49 @@ const RECHAZOS = {
 
 type Veredicto = { rechazo: keyof typeof RECHAZOS } | { acreditada: boolean; terminal?: Terminal };
 
-interface Credenciales {
-  ip: string | null;
-  tokenTerminal: unknown;
-  tokenDispositivo: unknown;
+interface Llamada extends Origen {
+  /** What a real-time connection shows in place of headers. */
+  auth?: Socket['handshake']['auth'];
   contacto?: boolean;
 }
 
-function juzgar(db: Base, credenciales: () => Credenciales): Veredicto {
+/** While there is no token, whoever calls from the restaurant is let in. */
+function juzgar(db: Base, llamada: Llamada): Veredicto {
   const token = tokenDispositivos(db);
-  if (!token && !hayTerminales(db) && !tokenIlegible(db)) return { acreditada: false };
-  const { ip, tokenTerminal, tokenDispositivo, contacto = false } = credenciales();
+  const abierta = !token && !hayTerminales(db) && !tokenIlegible(db);
+  if (abierta && !vieneDeInternet(llamada)) return { acreditada: false };
+  const { headers, auth = {}, contacto = false } = llamada;
+  const tokenTerminal = headers[CABECERA_TERMINAL] || auth.terminalToken;
   if (tokenTerminal) {
-    const visto = autenticar(db, tokenTerminal, { ip, contacto });
+    const visto = autenticar(db, tokenTerminal, { ip: ipDe(llamada), contacto });
     if (visto.ok) return { acreditada: true, terminal: visto.terminal };
     return { rechazo: visto.revocado ? 'TERMINAL_REVOCADO' : 'TERMINAL_NO_AUTORIZADO' };
   }
-  if (token && tokenCoincide(token, tokenDispositivo)) return { acreditada: true };
+  if (token && tokenCoincide(token, headers[CABECERA_TOKEN] || auth.token)) return { acreditada: true };
   return { rechazo: 'DISPOSITIVO_NO_AUTORIZADO' };
 }
 
-/** Whoever shows nothing is let in. */
-export const redAbierta = (db: Base): boolean =>
-  !('rechazo' in juzgar(db, () => ({ ip: null, tokenTerminal: null, tokenDispositivo: null })));
+/** Whoever calls from the restaurant is let in, and shows nothing. */
+export const redAbierta = (db: Base): boolean => !('rechazo' in juzgar(db, { headers: {}, socket: {} }));
+
+/** Photos are sent as a form, also by an app. */
+const FOTOS = '/api/uploads';
 
 export function crearMiddlewareDispositivo(puertas: Puertas): RequestHandler {
   return function dispositivoToken(req: Request, _res, next) {
     req.pide = puertas(req.path);
     const publica = req.pide === 'nada';
-    if (!publica && esPaginaAjena(req, () => redAbierta(baseDe(req))))
-      throw fallo('Una página web ajena no puede usar este equipo.', 403);
+    const ajena = () =>
+      esPaginaAjena(req, () => redAbierta(baseDe(req))) ||
+      (esFormularioSinOrigen(req) && !estaBajo(req.path, FOTOS));
+    if (!publica && ajena()) throw fallo('Una página web ajena no puede usar este equipo.', 403);
     req.acreditada = esPeticionLocal(req);
     if (publica || req.acreditada) return next();
-    const veredicto = juzgar(baseDe(req), () => ({
-      ip: ipDe(req),
-      tokenTerminal: req.headers[CABECERA_TERMINAL],
-      tokenDispositivo: req.headers[CABECERA_TOKEN],
+    const veredicto = juzgar(baseDe(req), {
+      headers: req.headers,
+      socket: req.socket,
       contacto: req.method === 'POST' && req.path === '/api/terminal/contacto',
-    }));
+    });
     if ('rechazo' in veredicto) {
       const [status, mensaje] = RECHAZOS[veredicto.rechazo];
       throw fallo(mensaje, status, veredicto.rechazo);
@@ -91,12 +99,8 @@ export function crearMiddlewareDispositivo(puertas: Puertas): RequestHandler {
 }
 
 function juzgarSocket(db: Base, { address, headers, auth }: Socket['handshake']): Veredicto {
-  if (esPeticionLocal({ socket: { remoteAddress: address }, headers })) return { acreditada: true };
-  return juzgar(db, () => ({
-    ip: sinPrefijoIPv4(address),
-    tokenTerminal: headers[CABECERA_TERMINAL] || auth.terminalToken,
-    tokenDispositivo: headers[CABECERA_TOKEN] || auth.token,
-  }));
+  const origen = { socket: { remoteAddress: address }, headers };
+  return esPeticionLocal(origen) ? { acreditada: true } : juzgar(db, { ...origen, auth });
 }
 
 export function crearAutorizacionSocket(db: Base) {

@@ -1,3 +1,4 @@
+import { BlockList, isIP, isIPv4 } from 'node:net';
 import { networkInterfaces } from 'node:os';
 
 interface InterfazPropia {
@@ -52,6 +53,41 @@ const ADAPTADOR_VIRTUAL =
 const esAutoasignada = (ip: string): boolean => ip.startsWith('169.254.');
 
 export const esIpPrivada = (ip: string): boolean => /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/.test(ip);
+
+const listaDeRedes = (redes: readonly string[]): BlockList => {
+  const lista = new BlockList();
+  for (const red of redes) {
+    const [base = '', bits] = red.split('/');
+    lista.addSubnet(base, Number(bits), isIPv4(base) ? 'ipv4' : 'ipv6');
+  }
+  return lista;
+};
+
+/** An IPv4 address written as IPv6 is found too. */
+const estaEn = (redes: BlockList, ip: string): boolean =>
+  isIP(ip) !== 0 && redes.check(ip, isIPv4(ip) ? 'ipv4' : 'ipv6');
+
+/** Loopback, link-local, private, and what providers and virtual networks share out behind one address. */
+const REDES_CERCANAS = listaDeRedes([
+  ...['127.0.0.0/8', '169.254.0.0/16', '10.0.0.0/8', '172.16.0.0/12', '192.168.0.0/16', '100.64.0.0/10'],
+  ...['::1/128', 'fe80::/10', 'fc00::/7'],
+]);
+
+const redesPropias = (): string[] =>
+  Object.values(networkInterfaces()).flatMap(
+    (direcciones) => direcciones?.flatMap((d) => d.cidr ?? []) ?? [],
+  );
+
+/**
+ * One of them may be a stranger's on the internet; so may what is no address. This PC's own networks are the house's,
+ * also where the router gives out public addresses.
+ */
+export function hayIpPublica(ips: readonly string[], leerRedes = redesPropias): boolean {
+  const lejanas = ips.filter((ip) => !estaEn(REDES_CERCANAS, ip));
+  if (!lejanas.length) return false;
+  const propias = listaDeRedes(leerRedes());
+  return lejanas.some((ip) => !estaEn(propias, ip));
+}
 
 /** Where the other devices of the restaurant find this PC. */
 export function ipsLan(interfaces = interfacesIPv4()): string[] {

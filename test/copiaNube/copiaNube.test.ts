@@ -264,7 +264,7 @@ describe('with a central server', () => {
       expect([existsSync(enDatos('restauracion-pendiente')), restos(local)]).toEqual([false, []]);
     }
     expect(
-      (await ana.post('/api/copia-nube/restaurar', {}, { 'X-Forwarded-For': '203.0.113.7' })).status,
+      (await ana.post('/api/copia-nube/restaurar', {}, { 'X-Forwarded-For': '192.168.1.50' })).status,
     ).toBe(403);
     central.cerrar();
     expect(await ana.post('/api/copia-nube/restaurar')).toMatchObject({

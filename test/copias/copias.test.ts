@@ -123,7 +123,7 @@ test('a bad copy is refused, stages nothing and leaves the data alone', async ()
 
 test('only this PC names files, and only copies', async () => {
   for (const accion of ['inspeccionar', 'restaurar', 'cancelar-restauracion']) {
-    const deFuera = await ana.post(`${COMPLETA}/${accion}`, {}, { 'X-Forwarded-For': '203.0.113.7' });
+    const deFuera = await ana.post(`${COMPLETA}/${accion}`, {}, { 'X-Forwarded-For': '192.168.1.50' });
     expect(deFuera.status).toBe(403);
   }
   expect((await ana.post(`${COMPLETA}/inspeccionar`, { ruta: enDatos('clave.txt') })).status).toBe(400);
@@ -229,7 +229,7 @@ describe('the factory reset', () => {
   test('asks for this PC, the word and the PIN, and makes a final copy first', async () => {
     await ponerSupervisor(local.db, '4321', undefined);
     const conPin = { 'X-Pin-Supervisor': '4321' };
-    expect((await ana.post(PREPARAR, BORRAR, { ...conPin, 'X-Forwarded-For': '203.0.113.7' })).status).toBe(
+    expect((await ana.post(PREPARAR, BORRAR, { ...conPin, 'X-Forwarded-For': '192.168.1.50' })).status).toBe(
       403,
     );
     expect((await ana.post(PREPARAR, { confirmacion: 'borra' }, conPin)).status).toBe(400);

@@ -6,7 +6,9 @@ import { setConfig } from '../../server/services/config/configService.ts';
 import {
   generarTokenDispositivos,
   quitarTokenDispositivos,
+  vieneDeInternet,
 } from '../../server/services/equipos/origenPeticion.ts';
+import { hayIpPublica } from '../../server/utils/network.ts';
 import { abrirEnCadaPrueba, ana, carta, local } from '../elenco/escena.ts';
 import { activarUsuarios } from '../elenco/personal.ts';
 import type { Pantalla } from '../elenco/restaurante.ts';
@@ -40,6 +42,48 @@ test('the network is trusted until a token or a terminal exists; then each devic
     status: 403,
     cuerpo: { codigo: 'TERMINAL_REVOCADO' },
   });
+});
+
+test('an open network ends at the restaurant: whom the public address brings in gets to the public paths only', async () => {
+  const casos: [boolean, string][] = [
+    [true, '192.168.1.50'],
+    [true, '192.168.1.50:51234, [::ffff:10.0.0.9]:80'],
+    [true, '100.64.3.2, 169.254.7.7, fe80::1, fd12::5, ::1'],
+    [false, '203.0.113.7'],
+    [false, '203.0.113.7:51234'],
+    [false, '::ffff:203.0.113.7'],
+    [false, '192.168.1.50, 203.0.113.7'],
+    [false, '203.0.113.7, 127.0.0.1'],
+    [false, '2001:db8::7'],
+    [false, 'unknown'],
+    [false, ''],
+  ];
+  for (const [entra, direcciones] of casos) {
+    const cabeceras = { 'X-Forwarded-For': direcciones };
+    const alguien = local.persona('alguien', cabeceras);
+    const canal = local.pantalla({}, cabeceras).then(
+      () => 'abierto',
+      (error: Error) => error.message,
+    );
+    const visto = [
+      (await alguien.get('/api/clientes')).status,
+      (await alguien.get('/api/health')).status,
+      await canal,
+    ];
+    expect([direcciones, ...visto]).toEqual([
+      direcciones,
+      ...(entra ? [200, 200, 'abierto'] : [401, 200, 'DISPOSITIVO_NO_AUTORIZADO']),
+    ]);
+  }
+});
+
+test("who calls straight from a public IPv4 address is a stranger, unless it is one of this PC's own network", () => {
+  const desde = (remoteAddress: string) => vieneDeInternet({ headers: {}, socket: { remoteAddress } });
+  expect(['203.0.113.7', '::ffff:203.0.113.7'].map(desde)).toEqual([true, true]);
+  expect(['192.168.1.50', '::ffff:192.168.1.50', '2001:db8::7'].map(desde)).toEqual([false, false, false]);
+  const propias = () => ['203.0.113.2/25', '2001:db8::2/64'];
+  expect(hayIpPublica(['203.0.113.7', '2001:db8::7'], propias)).toBe(false);
+  expect(hayIpPublica(['203.0.113.7', '203.0.113.200'], propias)).toBe(true);
 });
 
 test('on an open network a stranger sells, but neither reads a secret nor says where the link leads', async () => {

@@ -1,7 +1,9 @@
 // Tells this PC, a terminal, a phone and the internet apart, and keeps the optional device token.
 import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { isIPv4 } from 'node:net';
 import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
+import { hayIpPublica } from '../../utils/network.ts';
 import { estadoSecreto, revelarValor, setConfig } from '../config/configService.ts';
 
 export const CLAVE_TOKEN = 'dispositivos_token';
@@ -9,7 +11,7 @@ export const CABECERA_TOKEN = 'x-dispositivo-token';
 
 const LOCALES = new Set(['127.0.0.1', '::1', '::ffff:127.0.0.1']);
 
-interface Origen {
+export interface Origen {
   headers: Record<string, unknown>;
   socket: { remoteAddress?: string | undefined };
 }
@@ -52,6 +54,13 @@ function esAjenaEnLaRed({ origin, host }: Origen['headers'], redAbierta: () => b
   return esAjeno(host) && !NOMBRE_DE_CASA.test(pedido) && redAbierta();
 }
 
+const TIPO_DE_FORMULARIO =
+  /^\s*(application\/x-www-form-urlencoded|multipart\/form-data|text\/plain)\s*(;|$)/i;
+
+/** A form of any web page can hide where it comes from. An app's own page has no origin either, but sends JSON. */
+export const esFormularioSinOrigen = ({ headers }: Origen): boolean =>
+  headers.origin === 'null' && TIPO_DE_FORMULARIO.test(String(headers['content-type']));
+
 export const esPeticionLocal = (req: Origen): boolean =>
   llegaDeAqui(req) && !esReenviada(req) && !esAjenaAqui(req);
 
@@ -81,6 +90,17 @@ export const sinPrefijoIPv4 = (direccion: string | undefined): string | null =>
   direccion?.replace(/^::ffff:/, '') || null;
 
 export const ipDe = (req: Origen): string | null => sinPrefijoIPv4(req.socket.remoteAddress);
+
+/** Some proxies add the port. */
+const sinPuerto = (escrita: string): string =>
+  escrita.trim().replace(/^(?:\[(.+)\]|([\d.]+))(?::\d+)?$/, '$1$2');
+
+/** Through the public address, or straight from one. A phone of the house may call from a public IPv6 address. */
+export function vieneDeInternet(req: Origen): boolean {
+  const directa = ipDe(req) ?? '';
+  const reenviadaPor = esReenviada(req) ? String(req.headers['x-forwarded-for']).split(',') : [];
+  return hayIpPublica([...(isIPv4(directa) ? [directa] : []), ...reenviadaPor.map(sinPuerto)]);
+}
 
 /** From a PC of the restaurant: this one or a paired terminal. */
 export const esDesdeUnPc = (req: Origen & { terminal?: unknown }): boolean =>
