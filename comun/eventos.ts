@@ -82,6 +82,8 @@ export interface Eventos {
   'supervisores:cambio': undefined;
   'equipos:cambio': { equipo: string } | undefined;
   'equipos:conexion': { equipo: string; conectado: boolean };
+  /** The first terminal was paired: from now on no device comes in without a token. */
+  'red:cerrada': { terminal: string };
   'terminal:revocado': { motivo: string };
   'relevo:principal': ProgresoDeRelevo;
 

@@ -3,6 +3,7 @@ import { AppShell } from './AppShell.tsx';
 import { AvisoSinAplicar } from './components/enlace/AvisoSinAplicar.tsx';
 import { PuertaDeArranque } from './components/enlace/PuertaDeArranque.tsx';
 import { SinPuerto } from './components/enlace/SinPuerto.tsx';
+import { AvisoDeRedCerrada } from './components/enlace/terminal/AvisoDeRedCerrada.tsx';
 import { GuardaTerminal } from './components/enlace/terminal/GuardaTerminal.tsx';
 import { RelevoPrincipal } from './components/enlace/terminal/RelevoPrincipal.tsx';
 import { puente } from './utils/puente.ts';
@@ -26,7 +27,11 @@ export function AppRaiz() {
       <AvisoSinAplicar>
         <PuertaDeArranque>
           <AppShell />
-          {puente.posConfig?.modo === 'cliente' && <GuardaTerminal posConfig={puente.posConfig} />}
+          {puente.posConfig?.modo === 'cliente' ? (
+            <GuardaTerminal posConfig={puente.posConfig} />
+          ) : (
+            <AvisoDeRedCerrada />
+          )}
         </PuertaDeArranque>
       </AvisoSinAplicar>
       {puente.posConfig?.modo === 'servidor' && <RelevoPrincipal />}

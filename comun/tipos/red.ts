@@ -27,4 +27,6 @@ export interface EstadoDeRed {
   token_activo: boolean;
   /** One is set, and no device can have it: this PC cannot read it. */
   token_ilegible: boolean;
+  /** Since the first was paired, no other device comes in without the token. */
+  hay_terminales: boolean;
 }

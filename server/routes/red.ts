@@ -9,6 +9,7 @@ import {
   tokenDispositivos,
   tokenIlegible,
 } from '../services/equipos/origenPeticion.ts';
+import { hayTerminales } from '../services/equipos/terminalesService.ts';
 import {
   abrirFirewall,
   direccionesLocales,
@@ -31,6 +32,7 @@ redRouter.get('/', async (req, res) => {
     firewall: { ...(await estadoFirewall()), regla: NOMBRE_REGLA },
     token_activo: tokenDispositivos(baseDe(req)) !== null,
     token_ilegible: tokenIlegible(baseDe(req)),
+    hay_terminales: hayTerminales(baseDe(req)),
   } satisfies EstadoDeRed);
 });
 

@@ -3,7 +3,7 @@ import type { Request } from 'express';
 import type { ListaDeTerminales } from '../../comun/tipos/terminal.ts';
 import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { transaccion } from '../db/sqlite.ts';
-import { cerrarSocketsSinPermiso } from '../middleware/dispositivoToken.ts';
+import { cerrarSocketsSinPermiso, redAbierta } from '../middleware/dispositivoToken.ts';
 import { limitePorMinuto } from '../middleware/limitePorMinuto.ts';
 import { parteDe } from '../partes.ts';
 import { credencialesDe } from '../services/actualizaciones/principal.ts';
@@ -72,13 +72,16 @@ terminalRouter.post(
   limitePorMinuto(6, 'Demasiados intentos. Espera un minuto.'),
   async (req, res) => {
     const { codigo, nombre, equipo } = req.body ?? {};
+    const db = baseDe(req);
+    const estabaAbierta = redAbierta(db);
     const alta = await altaTerminal(
-      baseDe(req),
+      db,
       clienteDe(req),
       { codigo, nombre, equipo, ip: ipDe(req) },
       { conectado: conectadoEn(req) },
     );
-    cerrarSocketsSinPermiso(baseDe(req), ioDe(req));
+    cerrarSocketsSinPermiso(db, ioDe(req));
+    if (estabaAbierta) ioDe(req).emit('red:cerrada', { terminal: alta.terminal.nombre });
     res.status(201).json(alta);
     subirCopiaPronto(req);
   },

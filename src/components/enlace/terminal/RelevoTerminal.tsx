@@ -15,6 +15,7 @@ import type { Relevo } from './usarRelevo.ts';
 
 export function RelevoTerminal({ estado, aplazar }: Relevo) {
   const [pin, ponerPin] = useState('');
+  const [preguntando, preguntar] = useState(false);
   const { ocupado, error, ponerError, ejecutar } = usarAccion();
   const mensaje = estado?.mensaje;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a word of the watcher is newer than the last failure.
@@ -35,42 +36,73 @@ export function RelevoTerminal({ estado, aplazar }: Relevo) {
     });
 
   return (
-    <Modal
-      rol="alertdialog"
-      titulo={ausencia}
-      delicado
-      arriba={pinRequerido}
-      pie={
-        <>
-          <Boton tecla disabled={ocupado} onClick={aplazar}>
-            Ahora no
-          </Boton>
-          <Boton
-            tecla
-            tono="lleno"
-            className={alFinal}
-            ocupado="Un momento…"
-            disabled={pinRequerido && pin.length < 4}
-            onClick={tomar}
-          >
-            Convertir este equipo en el PC principal
-          </Boton>
-        </>
-      }
-    >
-      <div className={estilos.pila}>
-        <b>¿Convertir este equipo en el PC principal?</b>
-        <Banda tipo="ojo">{aviso}</Banda>
-        {pinRequerido && (
-          <Campo rotulo="PIN de supervisor">
-            <EntradaDigitos oculta maxLength={4} value={pin} onChange={ponerPin} />
-          </Campo>
-        )}
-        {(error || mensaje) && <Banda tipo="mal">{error || mensaje}</Banda>}
-      </div>
-    </Modal>
+    <>
+      <Modal
+        rol="alertdialog"
+        titulo={ausencia}
+        delicado
+        arriba={pinRequerido}
+        pie={
+          <>
+            <Boton
+              tecla
+              ocupado="Un momento…"
+              trabajando={ocupado}
+              disabled={pinRequerido && pin.length < 4}
+              onClick={() => preguntar(true)}
+            >
+              Convertir este equipo en el PC principal
+            </Boton>
+            <Boton tecla tono="lleno" className={alFinal} data-foco disabled={ocupado} onClick={aplazar}>
+              Ahora no
+            </Boton>
+          </>
+        }
+      >
+        <div className={estilos.pila}>
+          <b>¿Convertir este equipo en el PC principal?</b>
+          <Banda tipo="ojo">{aviso}</Banda>
+          {pinRequerido && (
+            <Campo rotulo="PIN de supervisor">
+              <EntradaDigitos oculta maxLength={4} value={pin} onChange={ponerPin} />
+            </Campo>
+          )}
+          {(error || mensaje) && <Banda tipo="mal">{error || mensaje}</Banda>}
+        </div>
+      </Modal>
+      {preguntando && (
+        <SiNoArranca
+          responder={(convertir) => {
+            preguntar(false);
+            if (convertir) void tomar();
+          }}
+        />
+      )}
+    </>
   );
 }
+
+/** The night counts as absence too. The question leaves with the offer when the principal is back. */
+const SiNoArranca = ({ responder }: { responder(convertir: boolean): void }) => (
+  <Modal
+    rol="alertdialog"
+    titulo="¿Has probado a encender el PC principal?"
+    delicado
+    alCerrar={() => responder(false)}
+    pie={
+      <>
+        <Boton tecla tono="quita" onClick={() => responder(true)}>
+          Convertir este equipo
+        </Boton>
+        <Boton tecla tono="lleno" className={alFinal} data-foco onClick={() => responder(false)}>
+          Cancelar
+        </Boton>
+      </>
+    }
+  >
+    <p>Conviértelo solo si no arranca.</p>
+  </Modal>
+);
 
 export function AvisoSinPrincipal({ estado, vista }: Relevo) {
   return (

@@ -24,17 +24,20 @@ const ESTADOS_CORTAFUEGOS: Readonly<Record<EstadoCortafuegos['estado'], string>>
 
 /** What the mobile app's devices need to reach this PC. */
 export function SeccionRedLocal() {
-  const red = usarDatos(async (api) => {
-    const estado = await api.getRed();
-    return { ...estado, token: estado.token_activo ? (await api.getTokenDispositivos()).token : null };
-  });
+  const red = usarDatos(
+    async (api) => {
+      const estado = await api.getRed();
+      return { ...estado, token: estado.token_activo ? (await api.getTokenDispositivos()).token : null };
+    },
+    { eventos: ['red:cerrada'] },
+  );
   if (!red.datos)
     return (
       <Bloque titulo="Red local" icono={Wifi}>
         <Carga de={red} />
       </Bloque>
     );
-  const { direcciones, firewall, token, token_ilegible } = red.datos;
+  const { direcciones, firewall, token, token_ilegible, hay_terminales } = red.datos;
 
   return (
     <Bloque
@@ -50,6 +53,7 @@ export function SeccionRedLocal() {
       <Token
         token={token}
         ilegible={token_ilegible}
+        hayTerminales={hay_terminales}
         alCambiar={(nuevo) =>
           red.poner((antes) => antes && { ...antes, token: nuevo, token_ilegible: false })
         }
@@ -101,10 +105,11 @@ function Cortafuegos({ estado, redes, recargar }: EstadoCortafuegos & { recargar
 interface PropsDeToken {
   token: string | null;
   ilegible: boolean;
+  hayTerminales: boolean;
   alCambiar(token: string | null): void;
 }
 
-function Token({ token, ilegible, alCambiar }: PropsDeToken) {
+function Token({ token, ilegible, hayTerminales, alCambiar }: PropsDeToken) {
   const cambio = usarGuardado();
   const generar = () =>
     cambio.guardar(async () => alCambiar((await clienteApi.generarTokenDispositivos()).token));
@@ -112,13 +117,15 @@ function Token({ token, ilegible, alCambiar }: PropsDeToken) {
     cambio.guardar(async () => alCambiar((await clienteApi.quitarTokenDispositivos()).token));
   return (
     <Apartado
-      titulo="Token de dispositivos (opcional)"
+      titulo={hayTerminales ? 'Token de dispositivos' : 'Token de dispositivos (opcional)'}
       ayuda={
         <>
           Con un token activado, los dispositivos de la red solo pueden usar Tavol si envían la cabecera{' '}
           <code>X-Dispositivo-Token</code> con este valor. Este equipo, la página de cobro de los clientes y
-          los avisos de Redsys, la telefonía y la voz por IA no lo necesitan. Sin token, cualquiera en tu wifi
-          puede usar la API.
+          los avisos de Redsys, la telefonía y la voz por IA no lo necesitan.{' '}
+          {hayTerminales
+            ? 'Los terminales tampoco: cada uno tiene el suyo.'
+            : 'Sin token, cualquiera en tu wifi puede usar la API.'}
         </>
       }
     >
@@ -127,6 +134,12 @@ function Token({ token, ilegible, alCambiar }: PropsDeToken) {
         <Banda tipo="ojo">
           El token viene de otro equipo y este no puede leerlo: los móviles y tablets no entran hasta que
           generes uno nuevo, o lo desactives.
+        </Banda>
+      )}
+      {hayTerminales && !token && !ilegible && (
+        <Banda tipo="ojo">
+          Desde que hay terminales, los móviles y tablets no entran sin token. Pulsa «Activar token» y
+          escríbelo en cada uno.
         </Banda>
       )}
       <Linea>
