@@ -47,10 +47,14 @@ test('a text order keeps them too, but not the address once more, nor «ninguna�
     ['Entregar en Sol 3', null],
     ['Sol 3, portal azul', 'Sol 3, portal azul'],
     ['ninguna', null],
+    ['-', null],
+    ['Без лука', 'Без лука'],
   ]) {
-    const id = await pedirA.agente({ ...aCasa, pedido: 'una hamburguesa', precio_total: 8, notas });
-    expect((await ana.pedido(id)).notas).toBe(queda);
+    const encargo = { ...aCasa, pedido: 'una hamburguesa', precio_total: 8, notas };
+    expect((await ana.pedido(await pedirA.agente(encargo))).notas).toBe(queda);
   }
+  const enLaBarra = { tipo: 'recogida', pedido: 'una hamburguesa', notas: 'Без лука' };
+  expect((await ana.pedido(await pedirA.agente(enLaBarra))).notas).toBe('Без лука');
 });
 
 test('the same order, asked for again with as little to say, has not changed', async () => {
@@ -83,6 +87,14 @@ test.each<[pedido: unknown, lineas: [texto: string, cantidad: number, precio: nu
     [
       ['pizza carbonara', 3, 333, 1],
       ['una hamburguesa', 3, 334, 2],
+    ],
+  ],
+  [
+    'pizza carbonara y unas hamburguesas y media pizza carbonara',
+    [
+      ['pizza carbonara', 1, 667, 1],
+      ['unas hamburguesas', 1, 667, 2],
+      ['media pizza carbonara', 1, 667, 1],
     ],
   ],
   ['hamburguesa con pizza carbonara y queso', [['hamburguesa con pizza carbonara y queso', 1, 2001, 1]]],

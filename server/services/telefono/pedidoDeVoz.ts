@@ -113,12 +113,13 @@ function crearDeTexto(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada): 
   });
 }
 
-/** What the caller said beside the dishes. Agents fill the field with the address, too, or with «ninguna». */
+/** What the caller said beside the dishes. Agents fill the field with the address, too, with a dash or «ninguna». */
 export function notasDichas({ notas, direccion }: Registro): string {
   const texto = extraerTexto(notas);
   const dicho = sinAcentos(texto).replace(/^(?:direccion(?: de entrega)?|entregar? en) /, '');
-  const repite = ` ${sinAcentos(textoDeDireccion(direccion))} `.includes(` ${dicho} `);
-  return repite || diceNinguna(texto) ? '' : texto;
+  // Of a text in another alphabet nothing is left to compare.
+  const repite = dicho && ` ${sinAcentos(textoDeDireccion(direccion))} `.includes(` ${dicho} `);
+  return repite || diceNinguna(texto) || !/[\p{L}\d]/u.test(texto) ? '' : texto;
 }
 
 function resolverItem(pedida: unknown, productoLlamado: BuscarProducto): LineaDeAgente {

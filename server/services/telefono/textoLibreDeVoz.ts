@@ -14,8 +14,10 @@ const NUMEROS = new Map([
     .map((palabra, i) => [palabra, i + 1] as const),
 ]);
 
-/** Another dish begins: «Dos calzones y una hamburguesa», but not «Pizza de jamón y queso». */
-export const Y_OTRO_PLATO = new RegExp(`\\s+y\\s+(?=\\d|(?:${[...NUMEROS.keys()].join('|')})\\s)`, 'i');
+const CANTIDADES = [...NUMEROS.keys(), 'unos', 'unas', 'medio', 'media'];
+
+/** Another dish begins: «Dos calzones y unas bravas», but not «Pizza de jamón y queso». */
+export const Y_OTRO_PLATO = new RegExp(`\\s+y\\s+(?=\\d|(?:${CANTIDADES.join('|')})\\s)`, 'i');
 
 /** All in cents. */
 interface Precios {
