@@ -1,6 +1,7 @@
 // What a caller says gets to whoever cooks or delivers it: two kitchens with printers, and a driver.
 import { beforeEach, expect, test } from 'vitest';
 import type { LineaPedido } from '../../comun/tipos/pedido.ts';
+import { crearProducto } from '../../server/services/catalogo/productosService.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { imprimirHojaRuta } from '../../server/services/impresion/impresionReparto.ts';
 import { type CartaDeCocinas, mirarPapeles, montarCocinas } from '../elenco/cocinas.ts';
@@ -112,4 +113,15 @@ test.each<[pedido: unknown, lineas: [texto: string, cantidad: number, precio: nu
     cocina,
   ]);
   expect([leidas, total]).toEqual([lineas, 2001]);
+});
+
+test('a dish whose name sounds like two goes whole to its own kitchen', async () => {
+  const nombre = 'Hamburguesa y media pizza carbonara';
+  crearProducto(local.db, { categoria_id: carta.burger.categoria_id, nombre, precio: 1200 });
+  const pedido = `una ${nombre} y una pizza carbonara`;
+  const { items } = await ana.pedido(await pedirA.agente({ tipo: 'mesa', pedido, precio_total: 22 }));
+  expect(items.map(({ notas, cocina }) => [notas, cocina])).toEqual([
+    [`una ${nombre}`, 2],
+    ['una pizza carbonara', 1],
+  ]);
 });

@@ -32,15 +32,15 @@ export function adjuntarCocinas(
     cocinas: number[];
   }[],
 ): void {
-  let cocinaDictada: CocinaDictada | undefined;
+  let platoDictado: PlatoDictado | undefined;
   let conImpresora: Cocina[] | undefined;
   for (const pedido of pedidos) {
     const { tipo, items, items_anulados = [] } = pedido;
     for (const linea of [...items, ...items_anulados]) {
       linea.cocina = linea.producto_cocina;
       if (!esDeVoz(linea)) continue;
-      cocinaDictada ??= crearCocinaDictada(db);
-      linea.cocina = cocinaDictada(linea.notas);
+      platoDictado ??= crearPlatoDictado(db);
+      linea.cocina = platoDictado(linea.notas)?.cocina ?? null;
     }
     const cocinas = new Set(items.flatMap((linea) => (esInterna(linea) ? [] : (linea.cocina ?? []))));
     const sueltas = tipo === 'mesa' ? [] : items.filter(sePresta);
@@ -64,14 +64,14 @@ const sePresta = (linea: LineaDeComanda): boolean =>
 const esDeVoz = ({ producto_cocina, producto_nombre }: DatosDeProducto): boolean =>
   producto_cocina === null && producto_nombre === PRODUCTO_TELEFONO;
 
-type CocinaDictada = (texto: string | null) => number | null;
+export type PlatoDictado = (texto: string | null) => CandidataDeVoz | undefined;
 
 /** The free text of a phone order goes to one kitchen: that of the dish with the longest name in it. */
-export function crearCocinaDictada(db: Base): CocinaDictada {
+export function crearPlatoDictado(db: Base): PlatoDictado {
   const candidatas = productosConCocina(db);
   return (dictado) => {
     const texto = claveDictada(dictado);
-    return candidatas.find(({ norm }) => texto.includes(norm))?.cocina ?? null;
+    return candidatas.find(({ norm }) => texto.includes(norm));
   };
 }
 

@@ -7,7 +7,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { textoOpcional } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../catalogo/alergenosService.ts';
-import { crearCocinaDictada } from '../cocinas/cocinasDePedido.ts';
+import { crearPlatoDictado, type PlatoDictado } from '../cocinas/cocinasDePedido.ts';
 import { exigirPrincipal } from '../equipos/enlaceMaster.ts';
 import { clienteDeLlamada } from '../pedidos/alta/clientesDePedido.ts';
 import { crearImpresion, exigirTipo } from '../pedidos/alta/crearPedido.ts';
@@ -103,20 +103,22 @@ export function repartirPrecio(platos: Plato[], total: number): LineaDictada[] {
 }
 
 /**
- * A line goes to one kitchen only, so one that names dishes of several is divided. Its parts cost together what it
- * cost.
+ * A line goes to one kitchen only, so one that names dishes of several is divided, but not within the name of a dish:
+ * «Pizza y 6 alitas» may be one. Its parts cost together what it cost.
  */
 function repartirPorCocina(db: Base, lineas: LineaDictada[]): LineaDictada[] {
-  let cocinaDictada: ReturnType<typeof crearCocinaDictada> | undefined;
+  let platoDictado: PlatoDictado | undefined;
   return lineas.flatMap((linea) => {
     const [primero = '', ...platos] = dividirRespetandoParentesis(linea.notas, Y_OTRO_PLATO);
     const textos = [primero];
     for (const plato of platos) {
-      cocinaDictada ??= crearCocinaDictada(db);
+      platoDictado ??= crearPlatoDictado(db);
       const anterior = textos.at(-1) as string;
-      const [una, otra] = [cocinaDictada(anterior), cocinaDictada(plato)];
-      if (una && otra && una !== otra) textos.push(plato);
-      else textos[textos.length - 1] = `${anterior} y ${plato}`;
+      const juntos = `${anterior} y ${plato}`;
+      const [uno, otro, entero] = [anterior, plato, juntos].map(platoDictado);
+      const sonDos = entero === uno || entero === otro;
+      if (sonDos && uno && otro && uno.cocina !== otro.cocina) textos.push(plato);
+      else textos[textos.length - 1] = juntos;
     }
     if (textos.length < 2) return linea;
     const partes = textos.map((texto) => ({ texto, cantidad: 1 }));
