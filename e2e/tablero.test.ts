@@ -140,6 +140,57 @@ test('an order that comes in while a finger is down moves no card until it is li
   await tarjeta(pagina, 'Pendiente', 2).waitFor();
 });
 
+test('what changes in an order comes to the top of a kitchen without a printer, marked until its card is touched', async () => {
+  guardarCocina(local.db, 1, { nombre: 'Plancha' });
+  guardarFamilia(local.db, carta.hamburguesas.id, { cocina: 1 });
+  const hamburguesa = { producto_id: carta.hamburguesa.id };
+  for (let i = 1; i <= 3; i++) await pedir({ items: [hamburguesa] });
+  const ana = local.persona('Ana');
+  const pagina = await abrirTablero(local, 'Plancha', { hasTouch: true });
+  const arriba = () =>
+    bloque(pagina, 'Pendiente')
+      .getByRole('button', { name: /^Pedido / })
+      .first();
+  const cambiado = (numero: number) => tarjeta(pagina, 'Pendiente', numero).getByText('Ha cambiado');
+  await pagina.evaluate(() => {
+    const { start } = OscillatorNode.prototype;
+    OscillatorNode.prototype.start = function (cuando) {
+      document.title = 'Suena';
+      start.call(this, cuando);
+    };
+  });
+  await tarjeta(pagina, 'Pendiente', 3).hover();
+  await pagina.mouse.down();
+  await ana.lograr('POST', '/api/pedidos/1/items', hamburguesa);
+  await pagina.waitForFunction(() => document.title === 'Suena');
+  expect(await arriba().getAttribute('aria-label')).toBe('Pedido 3');
+  await pagina.mouse.up();
+  await boton(pagina.getByRole('dialog', { name: 'Pedido #3' }), 'Listo')
+    .last()
+    .tap();
+  await cambiado(1).waitFor();
+  expect(await arriba().getAttribute('aria-label')).toBe('Pedido 1');
+
+  await pagina.context().setOffline(true);
+  for (const socket of local.servidor.io.sockets.sockets.values()) socket.conn.close();
+  await pagina.getByText('Sin conexión con el servidor en tiempo real.').waitFor();
+  await ana.lograr('PUT', '/api/pedidos/2/alergias', { alergias: ['pescado'] });
+  await pagina.context().setOffline(false);
+  await tarjeta(pagina, 'Pendiente', 2).getByText('Nueva: Pescado').waitFor();
+  expect(await arriba().getAttribute('aria-label')).toBe('Pedido 2');
+
+  await tarjeta(pagina, 'Pendiente', 2).tap();
+  await boton(pagina.getByRole('dialog'), 'Listo').last().tap();
+  await cambiado(2).waitFor({ state: 'detached' });
+  await pagina.reload();
+  await boton(pagina, 'Pedidos').tap();
+  await tarjeta(pagina, 'Pendiente', 1).getByText('+1').waitFor();
+  expect(await cambiado(2).count()).toBe(0);
+  await pagina.getByRole('tab', { name: 'Local' }).tap();
+  await tarjeta(pagina, 'Pendiente', 1).waitFor();
+  expect(await cambiado(1).count()).toBe(0);
+});
+
 /** What a finger would press there in the first frame that shows an order more, or one less. */
 async function pulsadoTras(pagina: Page, donde: Locator, cambio: () => Promise<unknown>) {
   const { x = 0, y = 0 } = (await donde.boundingBox()) ?? {};

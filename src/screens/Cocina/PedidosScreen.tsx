@@ -22,8 +22,10 @@ import { BuscadorTablero } from './tablero/BuscadorTablero.tsx';
 import { Columnas, EsperaDeKiosko } from './tablero/Columnas.tsx';
 import { type Dialogo, DialogosDeTablero } from './tablero/DialogosDeTablero.tsx';
 import { EstadoTelefono } from './tablero/EstadoTelefono.tsx';
+import { conCambios, type Novedades, porNovedad } from './tablero/novedades.ts';
 import { PestanasTablero } from './tablero/PestanasTablero.tsx';
-import { cuentaEnPestana, esDeHoy, esDeReparto, type Pestana } from './tablero/pestanas.ts';
+import { type Columna, cuentaEnPestana, esDeHoy, esDeReparto, type Pestana } from './tablero/pestanas.ts';
+import { usarNovedades } from './tablero/usarNovedades.ts';
 import { usarPestanas } from './tablero/usarPestanas.ts';
 import { usarQuieto } from './tablero/usarQuieto.ts';
 import { usarTablero } from './tablero/usarTablero.ts';
@@ -49,13 +51,14 @@ const VISTAS = [
 export function PedidosScreen() {
   const vivo = usarTablero();
   const { acciones } = vivo;
-  const [{ pedidos, anteriores, repartidores, fondoDiario, avisoMinutos, cargado, error }, alTocar] =
-    usarQuieto({
-      ...vivo.datos,
-      error: vivo.error,
-    });
   const dePestanas = usarPestanas();
   const { activa } = dePestanas;
+  const [quieto, alTocar] = usarQuieto({
+    ...vivo.datos,
+    error: vivo.error,
+    novedades: usarNovedades(vivo, activa),
+  });
+  const { pedidos, anteriores, repartidores, fondoDiario, avisoMinutos, cargado, error, novedades } = quieto;
   const [busquedas, ponerBusquedas] = useState<Record<string, string>>({});
   const [vista, ponerVista] = useState<string>(() =>
     leerTextoLocal(CLAVE_VISTA) === 'lineas' ? 'lineas' : 'cuadricula',
@@ -67,12 +70,26 @@ export function PedidosScreen() {
   const sinPapelera = usarImpedimento('GET', '/api/pedidos/borrados');
 
   const busqueda = busquedas[activa.id] ?? '';
-  const { cuentaDe, vistos, enEspera, finalizados } = usarPedidosDePestana(pedidos, activa, busqueda);
+  const { cuentaDe, vistos, enEspera, finalizados } = usarPedidosDePestana(
+    pedidos,
+    novedades,
+    activa,
+    busqueda,
+  );
   const manos = usarFijas({
-    onEditar: vivo.tablero.abrir,
-    onResponder: (pedido: PedidoListado, modo: RespuestaWeb) => abrir({ tipo: 'web', pedido, modo }),
+    onEditar(pedido: PedidoListado) {
+      vivo.novedades.atender(pedido);
+      vivo.tablero.abrir(pedido);
+    },
+    onResponder(pedido: PedidoListado, modo: RespuestaWeb) {
+      vivo.novedades.atender(pedido);
+      abrir({ tipo: 'web', pedido, modo });
+    },
     ejecutar: acciones.ejecutar,
-    mover: acciones.mover,
+    mover(pedido: PedidoListado, columna: Columna, pestana: Pestana) {
+      vivo.novedades.atender(pedido);
+      return acciones.mover(pedido, columna, pestana);
+    },
   });
   const borrar = (suyos: readonly { id: number }[], donde: string) =>
     abrir({
@@ -158,7 +175,7 @@ export function PedidosScreen() {
             enLineas={vista === 'lineas'}
             buscando={busqueda.trim() !== ''}
             onVerMas={acciones.verMasAntiguos}
-            {...{ anteriores, manos, onBorrar }}
+            {...{ anteriores, novedades, manos, onBorrar }}
           />
         )}
       </div>
@@ -176,17 +193,24 @@ export function PedidosScreen() {
   );
 }
 
-function usarPedidosDePestana(pedidos: readonly PedidoListado[], activa: Pestana, busqueda: string) {
+function usarPedidosDePestana(
+  pedidos: readonly PedidoListado[],
+  novedades: Novedades,
+  activa: Pestana,
+  busqueda: string,
+) {
   const hoy = usarSegunLaHora(fechaHoy);
   return useMemo(() => {
     const enMarcha = pedidos.filter((pedido) => !esperaEnKiosko(pedido));
     const contados = enMarcha.filter((pedido) => cuentaEnPestana(pedido, hoy));
-    const suyos = enMarcha.filter(activa.coincide);
+    const esSuyo = (pedido: PedidoListado) => activa.coincide(pedido) || conCambios(novedades, pedido);
+    const suyos = porNovedad(enMarcha.filter(esSuyo), novedades);
     return {
-      cuentaDe: (pestana: Pestana) => contados.filter(pestana.coincide).length,
+      cuentaDe: (pestana: Pestana) =>
+        contados.filter(pestana.id === activa.id ? esSuyo : pestana.coincide).length,
       vistos: filtrarPedidos(suyos, busqueda),
       enEspera: activa.id === 'kiosko' ? filtrarPedidos(pedidos.filter(esperaEnKiosko), busqueda) : [],
       finalizados: suyos.filter((pedido) => pedido.estado === 'entregado' && esDeHoy(pedido, hoy)),
     };
-  }, [pedidos, activa, busqueda, hoy]);
+  }, [pedidos, novedades, activa, busqueda, hoy]);
 }

@@ -9,6 +9,7 @@ import { Vacio } from '../../../components/Vacio.tsx';
 import { clases } from '../../../utils/clases.ts';
 import { type ManosDeTarjeta, TarjetaArrastrable, TarjetaPedido } from '../tarjeta/TarjetaPedido.tsx';
 import { SIN_ANUNCIOS, usarSensores } from './arrastre.ts';
+import type { Novedades } from './novedades.ts';
 import { type Columna, columnaDeEstado, type Pestana } from './pestanas.ts';
 
 /** As many cards as a column of a till's screen shows at once: the rest are drawn right after the first frame. */
@@ -25,6 +26,7 @@ interface PropsDeColumnas extends PropsComunes {
   pestana: Pestana;
   enLineas: boolean;
   buscando: boolean;
+  novedades: Novedades;
   /** Finished orders of earlier days that are not loaded. */
   anteriores: number;
   onVerMas(): Promise<void>;
@@ -71,7 +73,11 @@ export function Columnas({ pedidos, anteriores, onVerMas, ...comunes }: PropsDeC
       <DragOverlay dropAnimation={null}>
         {arrastrado && (
           <div className={estilos.copia} inert>
-            <TarjetaPedido pedido={arrastrado} pestana={pestana} manos={manos} />
+            <TarjetaPedido
+              pedido={arrastrado}
+              recuerdo={comunes.novedades.get(arrastrado.id)}
+              {...{ pestana, manos }}
+            />
           </div>
         )}
       </DragOverlay>
@@ -102,7 +108,11 @@ function ColumnaTablero({ columna, pedidos, pestana, manos, ...props }: PropsDeC
       />
       <div className={clases(estilos.tarjetas, props.enLineas && estilos.enLineas)}>
         {pedidos.slice(0, cuantas).map((pedido) => (
-          <TarjetaArrastrable key={pedido.id} {...{ pedido, pestana, manos }} />
+          <TarjetaArrastrable
+            key={pedido.id}
+            recuerdo={props.novedades.get(pedido.id)}
+            {...{ pedido, pestana, manos }}
+          />
         ))}
         {pedidos.length === 0 && (
           <Vacio className={estilos.ancho}>{props.buscando ? 'Sin resultados' : 'Sin pedidos'}</Vacio>

@@ -23,7 +23,7 @@ const VUELTAS_DE_CARGA = 3;
 const nuevosPrimero = (a: PedidoListado, b: PedidoListado): number =>
   a.created_at === b.created_at ? b.id - a.id : a.created_at < b.created_at ? 1 : -1;
 
-export function crearTablero(pitar: () => void, ahora = Date.now) {
+export function crearTablero(anunciar: (pedido: PedidoListado) => void, ahora = Date.now) {
   const datos = crearAlmacen<DatosDeTablero>({
     cargado: false,
     pedidos: [],
@@ -74,7 +74,7 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
   function poner(pedido: PedidoListado): void {
     cambiosEnVivo++;
     const sigue = pedido.estado !== 'cancelado';
-    if (sigue && buscar(pedido.id)?.cocina_retenida && !pedido.cocina_retenida) pitar();
+    if (sigue && buscar(pedido.id)?.cocina_retenida && !pedido.cocina_retenida) anunciar(pedido);
     cambiar({
       pedidos: sigue ? [...sin(pedido.id), pedido].sort(nuevosPrimero) : sin(pedido.id),
       ...(datos.leer().abierto?.id === pedido.id && { abierto: pedido }),
@@ -95,7 +95,7 @@ export function crearTablero(pitar: () => void, ahora = Date.now) {
     },
     oir,
     oirNuevo(pedido: PedidoListado): void {
-      if (!pedido.cocina_retenida) pitar();
+      if (!pedido.cocina_retenida) anunciar(pedido);
       oir(pedido);
     },
     /** Takes the answer of an action. */

@@ -19,6 +19,8 @@ export interface Pestana {
   columnas: readonly Columna[];
   /** Set on the tab of a kitchen. */
   cocina?: number;
+  /** Its cook works from the screen alone. */
+  sinImpresora?: boolean;
   /** The other kitchens that see their work on the screen alone. */
   otrasSinImpresora?: readonly CocinaDeTablero[];
 }
@@ -95,10 +97,12 @@ const PESTANAS_FIJAS: readonly Pestana[] = [
 export const pestanasDe = (cocinas: readonly CocinaDeTablero[]): Pestana[] => [
   ...PESTANAS_FIJAS,
   ...cocinas.map(
-    ({ id, nombre }): Pestana => ({
+    ({ id, nombre, impresora }): Pestana => ({
       id: `cocina${id}`,
       titulo: nombre,
       cocina: id,
+      // Until they are read, nobody knows which ones print.
+      sinImpresora: !impresora && cocinas !== COCINAS_POR_DEFECTO,
       otrasSinImpresora: cocinas.filter((otra) => otra.id !== id && !otra.impresora),
       coincide: (pedido) => !pedido.cocina_retenida && pedido.cocinas.includes(id),
       columnas: [pendiente(2), columna('listo', 'Listo', 1.3), FINALIZADO],

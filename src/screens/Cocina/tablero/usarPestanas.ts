@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { usarOpcionApp } from '../../../utils/ajustes/opcionesApp.ts';
 import { guardarLocal, leerLocal, recordarEstado } from '../../../utils/memoria.ts';
 import { clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
+import { conectarSocket } from '../../../utils/servidor/conectarSocket.ts';
 import { usarEvento } from '../../../utils/servidor/usarEvento.ts';
 import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import { COCINAS_POR_DEFECTO, ordenarPestanas, PESTANA_LOCAL, pestanasDe } from './pestanas.ts';
@@ -25,7 +26,12 @@ export function usarPestanas() {
   const repartos = !usarImpedimento('GET', '/api/repartos');
 
   useEffect(() => {
-    clienteApiDeFondo.getCocinas().then(ponerCocinas, () => {});
+    const leer = () => void clienteApiDeFondo.getCocinas().then(ponerCocinas, () => {});
+    leer();
+    const socket = conectarSocket().on('connect', leer);
+    return () => {
+      socket.off('connect', leer);
+    };
   }, []);
   usarEvento('cocinas:actualizadas', (nuevas) => ponerCocinas(nuevas));
 

@@ -11,6 +11,7 @@ import { usarImpedimento } from '../../../utils/sesion/usarImpedimento.ts';
 import type { Ejecutar } from '../../../utils/usarAccion.ts';
 import { usarFijas } from '../../../utils/usarFijas.ts';
 import { crearTablero } from './almacenTablero.ts';
+import { crearNovedades } from './novedades.ts';
 import { estaTodoListo } from './pasosDePedido.ts';
 import { type Columna, type Pestana, puedePasar } from './pestanas.ts';
 import { pitidoPedidoNuevo } from './pitido.ts';
@@ -18,7 +19,8 @@ import { dejarEnReserva, tomarDeReserva } from './ReservaDeTablero.ts';
 import { usarEventosDePedidos } from './usarEventosDePedidos.ts';
 
 export function usarTablero() {
-  const [tablero] = useState(() => tomarDeReserva(crearTablero(pitidoPedidoNuevo)));
+  const [novedades] = useState(() => crearNovedades(pitidoPedidoNuevo));
+  const [tablero] = useState(() => tomarDeReserva(crearTablero(novedades.anunciar)));
   const [error, ponerError] = useState('');
   const [sinRepartidor, ponerSinRepartidor] = useState<PedidoListado | null>(null);
   const sinConexion = useRef(false);
@@ -112,7 +114,7 @@ export function usarTablero() {
   );
   usarEventosDePedidos(tablero);
 
-  return { tablero, datos: usarAlmacen(tablero.datos), error, sinRepartidor, acciones };
+  return { tablero, novedades, datos: usarAlmacen(tablero.datos), error, sinRepartidor, acciones };
 }
 
 export type TableroVivo = ReturnType<typeof usarTablero>;

@@ -1,5 +1,14 @@
 import { useDraggable } from '@dnd-kit/core';
-import { AlarmClock, Check, Clock, MapPin, MessageSquareText, Pencil, TriangleAlert } from 'lucide-react';
+import {
+  AlarmClock,
+  BellRing,
+  Check,
+  Clock,
+  MapPin,
+  MessageSquareText,
+  Pencil,
+  TriangleAlert,
+} from 'lucide-react';
 import { type KeyboardEvent, memo } from 'react';
 import { nombresAlergenos } from '../../../../comun/alergenos.ts';
 import { formatoEuros } from '../../../../comun/dinero.ts';
@@ -15,6 +24,7 @@ import { usarSegunLaHora } from '../../../utils/usarSegunLaHora.ts';
 import { type RespuestaWeb, respuestasWebDe } from '../accionesDePedido.ts';
 import { BotonesDeAcciones } from '../BotonesDeAcciones.tsx';
 import { faltaComanda, reintentosDe } from '../reintentosDePedido.ts';
+import { cambiosDe, type Recuerdo, tieneCambios } from '../tablero/loVisto.ts';
 import { type Mover, pasosDe } from '../tablero/pasosDePedido.ts';
 import type { Pestana } from '../tablero/pestanas.ts';
 import {
@@ -40,16 +50,19 @@ interface PropsDeTarjeta {
   pedido: PedidoListado;
   /** The tab in whose columns it stands: it tells whose lines are whose, and where the order goes next. */
   pestana?: Pestana;
+  /** On the tab of a kitchen without a printer, for an order that has changed since it was sent. */
+  recuerdo?: Recuerdo;
   manos: ManosDeTarjeta;
 }
 
 /** One order at a glance; drawn again only when the order changes, or turns late. */
-export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) => {
+export const TarjetaPedido = memo(({ pedido, pestana, recuerdo, manos }: PropsDeTarjeta) => {
   const { cliente, alergias, direccion, web } = pedido;
   const marca = usarSegunLaHora(() => marcaDe(pedido));
   const observaciones = observacionesDe(pedido);
   const lineas = pedido.items.filter((linea) => !esCosteExtra(linea));
   const [aceptado, quien] = [textoAceptado(web), conPuntos(cliente?.nombre, cliente?.telefono)];
+  const cambios = recuerdo && tieneCambios(recuerdo) ? cambiosDe(recuerdo, pedido) : undefined;
   const respuestas = respuestasWebDe(pedido, (modo) => manos.onResponder(pedido, modo));
 
   function alTeclear(evento: KeyboardEvent) {
@@ -68,6 +81,7 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
         estilos.tarjeta,
         marca && `kds-card--${marca}`,
         faltaComanda(pedido) && 'kds-card--sin-comanda',
+        cambios && estilos.cambiada,
       )}
       onClick={() => manos.onEditar(pedido)}
       onKeyDown={alTeclear}
@@ -78,6 +92,11 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
         <Pencil aria-hidden />
       </div>
       <div className={estilos.senas}>
+        {cambios && (
+          <Insignia tono="ojo" icono={BellRing} title="Toca la comanda cuando lo hayas visto">
+            Ha cambiado
+          </Insignia>
+        )}
         {senasDe(pedido).map(({ texto, alerta, ...sena }) => (
           <Insignia key={texto} {...sena}>
             {alerta ? <span role="alert">{texto}</span> : texto}
@@ -93,7 +112,12 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
       {alergias.length > 0 && (
         <p className={estilos.alergia} title="El cliente ha declarado alergias">
           <TriangleAlert aria-hidden />
-          ALERGIA: {nombresAlergenos(alergias).join(', ')}
+          <span>
+            ALERGIA: {nombresAlergenos(alergias).join(', ')}
+            {cambios && cambios.alergias.length > 0 && (
+              <mark>Nueva: {nombresAlergenos(cambios.alergias).join(', ')}</mark>
+            )}
+          </span>
         </p>
       )}
       {observaciones && (
@@ -121,6 +145,15 @@ export const TarjetaPedido = memo(({ pedido, pestana, manos }: PropsDeTarjeta) =
                   {linea.notas && <small>{notasEntreParentesis(linea.notas)}</small>}
                 </>
               )}
+              {cambios?.lineas.get(linea.id)?.map((cambio) => (
+                <mark key={cambio}>{cambio}</mark>
+              ))}
+            </li>
+          ))}
+          {cambios?.quitados.map((quitado) => (
+            <li key={quitado} className="kds-card__item--propio">
+              <s>{quitado}</s>
+              <mark>Quitado</mark>
             </li>
           ))}
         </ul>
