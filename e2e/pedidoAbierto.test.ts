@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { copiarProductoACarta } from '../server/services/catalogo/clonarProducto.ts';
 import { actualizarProducto } from '../server/services/catalogo/productosService.ts';
+import { agregarItem } from '../server/services/pedidos/lineas/lineasPedido.ts';
 import { abrirPasarela } from '../test/terceros/pasarela.ts';
 import {
   abrirConElDedo,
@@ -244,6 +245,58 @@ test.for([
   await boton(dialogo(), 'Más personas').waitFor();
   expect(await cobros()).toEqual([['Persona 1', 734, 'tarjeta']]);
   expect(await leido(dialogo())).toContain('entre 2 personas');
+});
+
+test('whoever closes the split bill on a QR is asked for the card terminal, and what it charged is booked once', async () => {
+  const pasarela = abrirPasarela(local);
+  const pregunta = pagina.getByRole('alertdialog');
+  const { keyboard, mouse } = pagina;
+  await tocar('Dividir cuenta');
+  await dialogo().getByRole('tab', { name: 'A partes iguales' }).click();
+  await tocar('Tarjeta');
+  await boton(dialogo(), 'Cancelar').click();
+  await tocar('Tarjeta');
+  for (const cerrar of [
+    () => tocar('Cerrar'),
+    () => keyboard.press('Escape'),
+    () => mouse.click(5, 5),
+    () => tocar('Listo'),
+  ]) {
+    await cerrar();
+    await pregunta.getByText('¿Ha cobrado el datáfono los 11,00').waitFor();
+    // No key answers.
+    for (const tecla of ['Enter', 'Escape']) await keyboard.press(tecla);
+    await pregunta.waitFor({ state: 'detached' });
+    await dialogo().getByRole('img', { name: /^QR/ }).waitFor();
+  }
+  await tocar('Listo');
+  await boton(pregunta, 'No ha cobrado').click();
+  await boton(dialogo(), 'Dividir cuenta').waitFor();
+  expect(await cobros()).toEqual([]);
+
+  await tocar('Dividir cuenta');
+  await dialogo().getByRole('tab', { name: 'A partes iguales' }).click();
+  await tocar('Tarjeta');
+  const intento = await pasarela.abrir(`${local.url}/pago/1/tarjeta?pago=3`);
+  await pagina.route('**/cobros', async (ruta) => {
+    await pasarela.avisar(intento);
+    await ruta.continue();
+  });
+  await tocar('Listo');
+  await boton(pregunta, 'Sí, ha cobrado').click();
+  await boton(dialogo(), /^Cobrar lo que falta \(11,00/).waitFor();
+  expect(await cobros()).toEqual([['Persona 1', 1100, 'tarjeta']]);
+});
+
+test('what another screen has added unseen is shown before it is charged', async () => {
+  // No screen hears of it.
+  agregarItem(local.db, 1, { producto_id: carta.agua.id });
+  await tocar(/^Abrir caja/);
+  await dialogo().getByText('Ahora quedan por cobrar 23,50').waitFor();
+  expect(await leido(dialogo())).toContain('Total 23,50 €');
+  expect(await guardado()).toMatchObject({ estado_pago: 'pendiente', cobrado: 0 });
+  await tocar(/^Abrir caja/);
+  await dialogo().getByText('Pagado', { exact: true }).waitFor();
 });
 
 test('a table order without its pager is asked for one before it is charged', async () => {

@@ -57,13 +57,8 @@ test('what was paid online goes back to the card, not out of the till', async ()
 test('a pick-up is paid by card, and that payment is taken back to correct the order', async () => {
   await pedir({ tipo: 'recogida' });
   await abrirConElDedo('Recogida');
-  await tocar('Dividir cuenta');
-  await dialogo().getByRole('tab', { name: 'A partes iguales' }).tap();
-  await tocar('Menos personas');
-  await tocar('Tarjeta');
-  await tocar('Ya pagó en el datáfono');
-  await dialogo().getByText('¡Cuenta saldada!').waitFor();
-  await tocar('Cerrar');
+  await tocar('Cobrar con tarjeta');
+  await dialogo().getByText('Pagado', { exact: true }).waitFor();
   expect(await guardado()).toMatchObject({ estado_pago: 'pagado', metodo_pago: 'tarjeta' });
   await boton(linea('Cola'), 'Quitar uno').tap();
   await dialogo().getByText('Deshaz antes los cobros').waitFor();

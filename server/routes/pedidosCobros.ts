@@ -18,6 +18,7 @@ import { esDesdeUnPc } from '../services/equipos/origenPeticion.ts';
 import { actualizarPropina } from '../services/pedidos/cambios/cambiosPedido.ts';
 import { marcarPagado } from '../services/pedidos/cambios/estadosPedido.ts';
 import { intentarFacturar } from '../services/verifactu/facturaService.ts';
+import { numeroDe } from '../utils/entradas.ts';
 import { fallo } from '../utils/fallo.ts';
 import { qrDataUrl } from '../utils/qr.ts';
 import { enElActo } from '../utils/segundoPlano.ts';
@@ -32,7 +33,7 @@ const AVISO_VIGENTE_MS = 60_000;
 pedidosCobrosRouter.post('/:id/marcar-pagado', (req, res) => {
   const db = baseDe(req);
   const pendiente = estadoDePago(db, idDe(req))?.pendiente ?? 0;
-  const pedido = marcarPagado(db, idDe(req));
+  const pedido = marcarPagado(db, idDe(req), req.body?.pendiente);
   anunciarPedido(req, pedido);
   res.json(pedido);
   if (pendiente > 0) abrirCajon(req, pedido.id, pendiente);
@@ -42,7 +43,9 @@ pedidosCobrosRouter.post('/:id/marcar-pagado', (req, res) => {
 pedidosCobrosRouter.post('/:id/cobros', (req, res) => {
   const db = baseDe(req);
   const { importe, lineas, metodo, comensal } = req.body ?? {};
-  const parte = cobrarParte(db, idDe(req), { importe, lineas, metodo, comensal });
+  // Charged by hand in place of a link: should the bank tell of that too, it is the same payment.
+  const pagoId = pagoDeParte(db, idDe(req), numeroDe(req.body?.pagoId))?.id;
+  const parte = cobrarParte(db, idDe(req), { importe, lineas, metodo, comensal, pagoId });
   const { pedido, cobro, liquidada } = parte;
   anunciarPedido(req, pedido);
   res.status(201).json(parte);

@@ -47,6 +47,28 @@ test('an order charged whole is paid in cash, has its invoice at once and is cha
   });
 });
 
+test('cash is taken for the amount that the cashier saw, or not at all', async () => {
+  const cobrar = (id: number, pendiente: unknown, clave = '') =>
+    ana.post(`/api/pedidos/${id}/marcar-pagado`, { pendiente }, clave ? { 'Idempotency-Key': clave } : {});
+  const { id } = await servirMesa();
+  await ana.anadir(id, { producto_id: carta.agua.id });
+  expect(await cobrar(id, 2200)).toMatchObject({
+    status: 409,
+    cuerpo: { error: expect.stringContaining('Ahora quedan por cobrar 23,50 €.') },
+  });
+  await ana.cobrarParte(id, 'tarjeta', { importe: 1000 });
+  expect((await cobrar(id, 2350)).status).toBe(409);
+  expect(cuenta(await ana.pedido(id))).toEqual(['pendiente', null, 1000, 1350, [1000]]);
+  expect(local.db.sql.all`SELECT 1 FROM cajon_aperturas`).toEqual([]);
+
+  const primera = await cobrar(id, 1350, 'efectivo-1');
+  expect(cuenta(primera.cuerpo)).toEqual(['pagado', 'efectivo', 2350, 0, [1000, 1350]]);
+  expect(await cobrar(id, 1350, 'efectivo-1')).toMatchObject({ status: 200, cuerpo: primera.cuerpo });
+  // Whatever was on show, it is paid.
+  expect((await cobrar(id, 2200)).status).toBe(200);
+  expect((await ana.pedido(id)).cobros).toHaveLength(2);
+});
+
 test('three people pay by amount: the last part settles, and the account refuses what it cannot take', async () => {
   const { id } = await servirMesa();
   const primero = await ana.cobrarParte(id, 'efectivo', { importe: 734, comensal: ' Comensal 1 ' });

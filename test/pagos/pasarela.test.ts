@@ -138,6 +138,28 @@ test('a link whose part somebody paid meanwhile is refused; money already taken 
   expect((await ana.pedido(id)).cobrado).toBe(1000);
 });
 
+test.each([
+  ['before', []],
+  ['after', [expect.objectContaining({ importe: 700, motivo: expect.stringContaining('dos veces') })]],
+])(
+  'a part charged at the card terminal is booked once if its link is paid just %s',
+  async (cuando, avisos) => {
+    const pantalla = await local.pantalla();
+    const { id } = await servirMesa();
+    const parte = { importe: 700, comensal: 'Persona 1' };
+    const pagoId = await parteQr(id, parte);
+    const intento = await pasarela.abrir(enlace(id, pagoId));
+    const pagos = [
+      () => pasarela.avisar(intento),
+      () => ana.lograr('POST', `/api/pedidos/${id}/cobros`, { ...parte, metodo: 'tarjeta', pagoId }),
+    ];
+    for (const pagar of cuando === 'before' ? pagos : pagos.reverse()) await pagar();
+    expect(await ana.pedido(id)).toMatchObject({ cobrado: 700, pendiente: 1500, cobros: [parte] });
+    await pantalla.espera('pago:confirmado');
+    expect(discrepancias(pantalla)).toEqual(avisos);
+  },
+);
+
 test('an order charged in cash while the customer pays by card has one invoice, and a warning', async () => {
   const { id } = await servirMesa();
   const intento = await pasarela.abrir(enlace(id));

@@ -1,6 +1,8 @@
 // The account of an order: what has been paid of it in parts, and what is still due.
+import { eurosTexto } from '../../../comun/dinero.ts';
 import type { CobroPedido, CuentaDePedido, EstadoPago, LineaCobrada } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
+import { numeroDe, sinValor } from '../../utils/entradas.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
 import type { Importes } from './importesCobrados.ts';
@@ -45,6 +47,17 @@ const listarCobros = (db: Base, pedidoId: number): CobroPedido[] => leerCobros(d
 
 export const tieneCobros = (db: Base, pedidoId: number): boolean =>
   db.sql.get`SELECT 1 FROM cobros_pedido WHERE pedido_id = ${pedidoId} LIMIT 1` !== undefined;
+
+/** Refuses an amount on show that is no longer what is due; whoever sends none is charged what there is. */
+export function exigirPendienteVisto(db: Base, pedido: PedidoConCuenta, visto: unknown): void {
+  if (sinValor(visto) || pedido.estado_pago === 'pagado') return;
+  const { pendiente } = estadoCuenta(db, pedido);
+  if (numeroDe(visto) === pendiente) return;
+  throw fallo(
+    `No se ha cobrado nada: la cuenta ha cambiado. Ahora quedan por cobrar ${eurosTexto(pendiente)}.`,
+    409,
+  );
+}
 
 /** What was ordered cannot shrink while somebody has already paid a part of it. */
 export function exigirSinCobros(db: Base, pedidoId: number, accion = 'quitar o cambiar lo pedido'): void {

@@ -96,7 +96,7 @@ function repetida(db: Base, pago: FilaPago): Anotacion {
 
 function cobrar(db: Base, pago: FilaPago): Anotacion {
   const pedido = leerPedido(db, pago);
-  const motivo = motivoDeDiscrepancia(db, pedido, pago.importe);
+  const motivo = motivoDeDiscrepancia(db, pedido, pago);
   const discrepancia = motivo
     ? { pedido_id: pedido.id, numero_dia: pedido.numero_dia, importe: pago.importe, motivo }
     : null;
@@ -138,7 +138,7 @@ function registrar(db: Base, pedido: FilaPedido, pago: FilaPago): boolean {
 
 const cubre = (importe: number, { total }: FilaPedido): boolean => importe >= total;
 
-function motivoDeDiscrepancia(db: Base, pedido: FilaPedido, importe: number): string | null {
+function motivoDeDiscrepancia(db: Base, pedido: FilaPedido, { id, importe }: FilaPago): string | null {
   const { pendiente } = estadoCuenta(db, pedido);
   if (pedido.estado === 'cancelado') {
     return 'El pedido estaba cancelado cuando llegó el pago con tarjeta: hay que devolverlo al cliente';
@@ -148,6 +148,9 @@ function motivoDeDiscrepancia(db: Base, pedido: FilaPedido, importe: number): st
     return cubre(importe, pedido) && pasaATarjeta(db, pedido)
       ? `El pedido ya estaba cobrado en efectivo y ahora cuenta como pagado con tarjeta: ${devolver} en efectivo`
       : `El pedido ya estaba cobrado cuando llegó el pago con tarjeta: ${devolver}`;
+  }
+  if (db.sql.get`SELECT 1 FROM cobros_pedido WHERE pago_id = ${id}`) {
+    return `El cliente ha pagado con el QR una parte que ya estaba anotada como cobrada en el datáfono: si ha pagado dos veces, hay que devolverle ${eurosTexto(importe)}`;
   }
   if (importe <= pendiente) return null;
   return `El cliente ha pagado ${eurosTexto(importe)} con tarjeta y solo quedaban ${eurosTexto(pendiente)}: hay que devolverle ${eurosTexto(importe - pendiente)}`;

@@ -6,6 +6,7 @@ import {
   CheckCheck,
   ChefHat,
   Coins,
+  CreditCard,
   FileText,
   type LucideIcon,
   Printer,
@@ -16,7 +17,7 @@ import {
 import { formatoEuros } from '../../../comun/dinero.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
-import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
+import type { MetodoPago, PedidoListado } from '../../../comun/tipos/pedido.ts';
 import { avisar } from '../../utils/avisos.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
 import { preguntar } from '../../utils/preguntar.ts';
@@ -54,7 +55,8 @@ export interface Resultado {
 export interface Medios {
   onCambiado(pedido: PedidoListado): void;
   onClose(borrado: boolean): void;
-  onAbrirCaja(id: number): Promise<void>;
+  /** Takes all that is due. */
+  cobrar(metodo: MetodoPago): Promise<void>;
   abrir(subdialogo: Subdialogo): void;
   avisar(resultado: Resultado | null): void;
   /** Goes on once the order has the pager that it needs. */
@@ -132,7 +134,16 @@ export function cobrosDe(pedido: PedidoListado, medios: Medios): AccionDePedido[
       ocupado: 'Abriendo caja…',
       delicada: true,
       llamada: ['POST', `/api/pedidos/${id}/marcar-pagado`],
-      hacer: () => medios.conAvisador(() => medios.onAbrirCaja(id)),
+      hacer: () => medios.conAvisador(() => medios.cobrar('efectivo')),
+    },
+    pendiente > 0 && {
+      rotulo: 'Cobrar con tarjeta',
+      icono: CreditCard,
+      ocupado: 'Cobrando…',
+      ayuda: 'Cóbralo antes en el datáfono: aquí queda anotado',
+      delicada: true,
+      llamada: ['POST', `/api/pedidos/${id}/cobros`],
+      hacer: () => medios.conAvisador(() => medios.cobrar('tarjeta')),
     },
     total > 0 &&
       !pagado && {

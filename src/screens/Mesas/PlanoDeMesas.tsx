@@ -15,7 +15,7 @@ import {
   usarPedidosDeMesa,
   usarZonasMesas,
 } from '../../utils/pedido/mesas.ts';
-import { clienteApi, clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
+import { clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../utils/servidor/usarEvento.ts';
 import { usarUltima } from '../../utils/usarUltima.ts';
 import { ModalPedido } from '../Cocina/dialogo/ModalPedido.tsx';
@@ -117,7 +117,6 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
           key={abierto.id}
           pedido={abierto}
           onCambiado={onCambiado}
-          onAbrirCaja={async (id) => onCambiado(await clienteApi.marcarPagadoEfectivo(id))}
           onClose={(borrado) => {
             if (borrado) cambiar(abierto.id);
             abrir(null);

@@ -38,6 +38,8 @@ export interface ParteDeCuenta {
   importe?: number | null;
   comensal?: string | null;
   lineas?: { item_id: number; unidades: number }[] | null;
+  /** The link that it was to be paid by, when it is charged by hand: one of the two counts. */
+  pagoId?: number;
 }
 
 export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
@@ -128,7 +130,9 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     cambiarMesaPedido: (id: number, mesa: string | null): Pedido =>
       patch(`/api/pedidos/${id}/mesa`, { mesa_numero: mesa }),
     liberarMesa: (id: number): Pedido => post(`/api/pedidos/${id}/liberar-mesa`),
-    marcarPagadoEfectivo: (id: number): Pedido => post(`/api/pedidos/${id}/marcar-pagado`),
+    /** `pendiente`: what the user sees due. Nothing is charged when it has changed. */
+    marcarPagadoEfectivo: (id: number, pendiente: number): Pedido =>
+      post(`/api/pedidos/${id}/marcar-pagado`, { pendiente }),
     moverADelivery: (
       id: number,
       datos: { direccion: string; nombre: string; telefono: string; paga_con?: number | string },
@@ -192,11 +196,11 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
 
     cobrarParteCuenta: (
       id: number,
-      { importe, metodo, comensal, lineas }: ParteDeCuenta & { metodo: MetodoPago },
+      { importe, metodo, comensal, lineas, pagoId }: ParteDeCuenta & { metodo: MetodoPago },
     ) =>
       post<ParteCobrada>(
         `/api/pedidos/${id}/cobros`,
-        { importe, metodo, comensal, lineas },
+        { importe, metodo, comensal, lineas, pagoId },
         // An amount is a share of what is pending, which a first try may have lowered.
         lineas ? {} : { accion: `parte ${metodo}` },
       ),

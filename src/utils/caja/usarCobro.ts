@@ -74,7 +74,7 @@ export function usarCobro({ total, crear, alPagar }: CobroPendiente, { metodo, e
 
   async function cargar({ id, pendiente }: PedidoCompleto, metodo: MetodoPago): Promise<Pago> {
     try {
-      if (metodo === 'efectivo') await clienteApi.marcarPagadoEfectivo(id);
+      if (metodo === 'efectivo') await clienteApi.marcarPagadoEfectivo(id, pendiente);
       else await clienteApi.cobrarParteCuenta(id, { importe: pendiente, metodo });
       return { cambio: metodo === 'efectivo' ? (entregado ?? 0) - pendiente : null };
     } catch (fallo) {

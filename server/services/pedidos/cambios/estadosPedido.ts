@@ -7,7 +7,7 @@ import {
 import { ESTADOS_PRE_SALIDA } from '../../../../comun/tipos/reparto.ts';
 import type { Base } from '../../../db/sqlite.ts';
 import { fallo } from '../../../utils/fallo.ts';
-import { tieneCobros } from '../../caja/cuentaPedido.ts';
+import { exigirPendienteVisto, tieneCobros } from '../../caja/cuentaPedido.ts';
 import { reponerEfectivo, retirarEfectivo } from '../../caja/devoluciones.ts';
 import { cobrarPendiente } from '../../caja/registrarCobro.ts';
 import { aplicarCobro } from '../../caja/reglaPago.ts';
@@ -88,11 +88,13 @@ export function entregarSiYaCobrado(db: Base, pedidoId: number): boolean {
   return termina;
 }
 
-/** Cash taken by hand: the whole order, or what is left of a split bill. */
-export function marcarPagado(db: Base, pedidoId: number): PedidoCompleto {
+/** Cash taken by hand: the whole order, or what is left of a split bill. `visto` is what the screen showed as due. */
+export function marcarPagado(db: Base, pedidoId: number, visto?: unknown): PedidoCompleto {
   exigirPrincipal(db);
-  return cambiarPedido(db, pedidoId, ({ id, estado, estado_pago }) => {
+  return cambiarPedido(db, pedidoId, (pedido) => {
+    const { id, estado, estado_pago } = pedido;
     if (estado === 'cancelado') throw fallo('El pedido está cancelado', 409);
+    exigirPendienteVisto(db, pedido, visto);
     if (estado_pago !== 'pagado' && tieneCobros(db, id)) cobrarPendiente(db, id, 'efectivo');
     else aplicarCobro(db, id, { redsysConfirmado: false });
     entregarSiYaCobrado(db, id);

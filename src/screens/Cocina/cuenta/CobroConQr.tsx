@@ -21,8 +21,8 @@ interface PropsDeCobroConQr {
   qr: ParteConQr;
   ocupado: boolean;
   /** The gateway has authorised it. */
-  alPagar(): Promise<void>;
-  alCobrarEnDatafono(): Promise<void>;
+  alPagar(): Promise<unknown>;
+  alCobrarEnDatafono(): Promise<unknown>;
   alSalir(): void;
 }
 

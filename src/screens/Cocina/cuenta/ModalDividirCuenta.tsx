@@ -25,6 +25,7 @@ import { CobroConQr, type ParteConQr } from './CobroConQr.tsx';
 import estilos from './ModalDividirCuenta.module.css';
 import { PartesIguales } from './PartesIguales.tsx';
 import { PorArticulos } from './PorArticulos.tsx';
+import { PreguntaDelDatafono } from './PreguntaDelDatafono.tsx';
 
 interface PropsDeDividir {
   pedido: PedidoListado;
@@ -40,23 +41,34 @@ const MODOS = [
 type Modo = (typeof MODOS)[number]['value'];
 
 /** Charges one part; `alCobrar` runs once it is paid. */
-export type CobrarParte = (parte: ParteDeCuenta, metodo: MetodoPago, alCobrar: () => void) => Promise<void>;
+export type CobrarParte = (
+  parte: ParteDeCuenta,
+  metodo: MetodoPago,
+  alCobrar: () => void,
+) => Promise<unknown>;
 
 /** The bill of an order paid in parts: by what each one had, or in equal parts of what is left. */
 export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDividir) {
   const [modo, ponerModo] = useState<Modo>('articulos');
   const [conQr, ponerConQr] = useState<ParteConQr | null>(null);
+  /** The link that whoever closes the dialog is asked about. */
+  const [preguntado, preguntarPor] = useState<number | null>(null);
   const { ocupado, error, ponerError, ejecutar } = usarAccion();
   const saldada = pedido.estado_pago === 'pagado';
   usarPantallaDelCliente(pedido, saldada);
+  const [saliendo, salir] = useState(false);
+  // Once what was charged last has been drawn: the customer's display says thanks.
+  useEffect(() => {
+    if (saliendo) onClose();
+  }, [saliendo, onClose]);
 
-  const cobrarYa: CobrarParte = async (parte, metodo, alCobrar) => {
-    await ejecutar(async () => {
+  const cobrarYa = (parte: ParteDeCuenta, metodo: MetodoPago, alCobrar: () => void) =>
+    ejecutar(async () => {
       const cobrada = await clienteApi.cobrarParteCuenta(pedido.id, { ...parte, metodo });
       onCambiado(cobrada.pedido);
       alCobrar();
+      return true;
     });
-  };
 
   const cobrar: CobrarParte = async (parte, metodo, alCobrar) => {
     if (metodo === 'efectivo') return cobrarYa(parte, metodo, alCobrar);
@@ -64,12 +76,12 @@ export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDivid
     if (cobro) ponerConQr({ ...cobro, parte, alCobrar, pagada: false });
   };
 
-  async function recibirQr(qr: ParteConQr) {
-    await ejecutar(async () => {
+  const recibirQr = (qr: ParteConQr) =>
+    ejecutar(async () => {
       onCambiado(await clienteApi.getPedido(pedido.id));
       ponerConQr({ ...qr, pagada: true });
+      return true;
     });
-  }
 
   /** The diner may have paid by the link at the last moment: then there is nothing more to charge. */
   async function cobrarEnDatafono(qr: ParteConQr) {
@@ -77,10 +89,18 @@ export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDivid
       await clienteApi.cancelarCobroQr(pedido.id, qr.pagoId);
       return (await clienteApi.estadoCobroQr(pedido.id, qr.pagoId)).estado === 'autorizado';
     });
-    if (pagado) await recibirQr(qr);
-    if (pagado !== false) return;
+    if (pagado) return recibirQr(qr);
+    if (pagado === undefined) return;
     ponerConQr(null);
-    await cobrarYa(qr.parte, 'tarjeta', qr.alCobrar);
+    return cobrarYa({ ...qr.parte, pagoId: qr.pagoId }, 'tarjeta', qr.alCobrar);
+  }
+
+  const enEspera = saldada || conQr?.pagada ? null : conQr;
+  const cerrar = () => (enEspera ? preguntarPor(enEspera.pagoId) : onClose());
+
+  async function cerrarTrasDatafono(qr: ParteConQr, haCobrado: boolean) {
+    preguntarPor(null);
+    if (!haCobrado || (await cobrarEnDatafono(qr))) salir(true);
   }
 
   const lugar = pedido.mesa_numero ? `Mesa ${pedido.mesa_numero}` : `Pedido #${numeroDePedido(pedido)}`;
@@ -94,14 +114,14 @@ export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDivid
       sinRelleno
       conCerrar
       ocupado={ocupado}
-      alCerrar={onClose}
+      alCerrar={cerrar}
       pie={
         <Boton
           tecla
           tono={saldada ? 'lleno' : undefined}
           className={alFinal}
           disabled={ocupado}
-          onClick={onClose}
+          onClick={cerrar}
         >
           {saldada ? 'Cerrar' : 'Listo'}
         </Boton>
@@ -159,6 +179,13 @@ export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDivid
         )}
         <CobrosRealizados {...{ pedido, saldada, ocupado, ejecutar, onCambiado }} />
       </div>
+      {enEspera && enEspera.pagoId === preguntado && (
+        <PreguntaDelDatafono
+          importe={enEspera.importe}
+          alResponder={(haCobrado) => cerrarTrasDatafono(enEspera, haCobrado)}
+          alVolver={() => preguntarPor(null)}
+        />
+      )}
     </Modal>
   );
 }

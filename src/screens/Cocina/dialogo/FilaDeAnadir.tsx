@@ -37,7 +37,10 @@ export function FilaDeAnadir({ pedido, cambios, onCambiado, onOtroPedido }: Prop
 
   const pagado = pedido.estado_pago === 'pagado';
   const escrito = pagado || !(texto.trim() || euros.trim()) ? '' : `${texto} ${euros}`;
-  const enviar = usarEscrito(cambios, escrito, { enviar: anadirExtra });
+  const enviar = usarEscrito(cambios, escrito, {
+    enviar: anadirExtra,
+    importe: centimosDeTexto(euros) ?? 0,
+  });
   return (
     <div className={estilos.fila}>
       <Boton icono={Plus} disabled={pagado} onClick={() => abrirCarta(true)}>

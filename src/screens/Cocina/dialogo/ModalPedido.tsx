@@ -29,6 +29,7 @@ import { BotonesDeAcciones } from '../BotonesDeAcciones.tsx';
 import { ModalDividirCuenta } from '../cuenta/ModalDividirCuenta.tsx';
 import { reintentosEnDialogo } from '../reintentosDePedido.ts';
 import { CamposDePedido, type PropsDeReparto } from './CamposDePedido.tsx';
+import { cobrarPedido } from './cobrarPedido.ts';
 import { DatosDePedido, SenasDeCabeza } from './DatosDePedido.tsx';
 import { FacturaDelPedido } from './FacturaDelPedido.tsx';
 import { FilaDeAnadir } from './FilaDeAnadir.tsx';
@@ -41,9 +42,7 @@ import { usarAvisadorDePedido } from './usarAvisadorDePedido.ts';
 import { usarCambios } from './usarCambios.ts';
 import { usarRecados } from './usarRecados.ts';
 
-interface PropsDeModal
-  extends PropsDeReparto,
-    Pick<Medios, 'onCambiado' | 'onClose' | 'onAbrirCaja' | 'todoListo'> {
+interface PropsDeModal extends PropsDeReparto, Pick<Medios, 'onCambiado' | 'onClose' | 'todoListo'> {
   pedido: PedidoListado;
   /** The other states that the opener lets the order be tapped to. */
   pasos?: readonly AccionDePedido[];
@@ -58,7 +57,6 @@ export function ModalPedido({
   pasos = [],
   onCambiado,
   onClose,
-  onAbrirCaja,
   todoListo,
   ...reparto
 }: PropsDeModal) {
@@ -72,8 +70,11 @@ export function ModalPedido({
   const { ocupado, ejecutar, guardarEscritos } = cambios;
   const deAvisador = usarAvisadorDePedido(pedido);
   const { avisadores, conAvisador, pregunta } = deAvisador;
+  /** What was on show at the touch, with what was typed beside it: no other amount is charged. */
+  const visto = useRef(0);
   const medios: Medios = {
-    ...{ onCambiado, onClose, onAbrirCaja, todoListo, abrir, conAvisador },
+    ...{ onCambiado, onClose, todoListo, abrir, conAvisador },
+    cobrar: (metodo) => cobrarPedido(pedido.id, visto.current, metodo, onCambiado),
     avisar(nuevo) {
       if (nuevo?.ok) olvidarComandas();
       ponerResultado(nuevo);
@@ -84,8 +85,10 @@ export function ModalPedido({
   /** For what charges the order or sends it on: what is typed in it goes along. */
   const trasGuardar =
     (para?: 'cobrar'): Ejecutar =>
-    async (trabajo) =>
-      (await guardarEscritos(para)) && ejecutar(trabajo);
+    async (trabajo) => {
+      visto.current = pedido.pendiente + cambios.importeEscrito();
+      return (await guardarEscritos(para)) && ejecutar(trabajo);
+    };
   const impedimento = usarImpedimento('POST', `/api/pedidos/${pedido.id}/items`);
   const cerrando = useRef(false);
   const ultimo = usarUltima(pedido);

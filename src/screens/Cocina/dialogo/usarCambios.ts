@@ -18,11 +18,15 @@ interface Cambios {
   escritos: Set<Escrito>;
   /** Sends that; false when some of it is not valid, which is said. */
   guardarEscritos(para?: 'cobrar'): Promise<boolean>;
+  /** Cents that it adds to the bill. */
+  importeEscrito(): number;
 }
 
 interface Escrito {
   /** Says nothing to whoever charges the order. */
   sobraAlCobrar?: boolean;
+  /** Cents that it adds to the bill. */
+  importe?: number;
   enviar(): Promise<boolean>;
 }
 
@@ -71,6 +75,7 @@ export function usarCambios(onCambiado: (pedido: PedidoListado) => void): Cambio
       }
       return true;
     },
+    importeEscrito: () => [...escritos].reduce((suma, { importe = 0 }) => suma + importe, 0),
   };
 }
 
@@ -81,7 +86,7 @@ export function usarCambios(onCambiado: (pedido: PedidoListado) => void): Cambio
 export function usarEscrito(
   { escritos }: Cambios,
   texto: string,
-  { enviar, sobraAlCobrar }: Escrito,
+  { enviar, ...resto }: Escrito,
 ): () => Promise<boolean> {
   const enviado = useRef<Promise<boolean> | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text is another thing to send.
@@ -96,7 +101,7 @@ export function usarEscrito(
   }
   useEffect(() => {
     if (!texto) return;
-    const escrito: Escrito = { enviar: enviarUnaVez, ...(sobraAlCobrar && { sobraAlCobrar }) };
+    const escrito: Escrito = { ...resto, enviar: enviarUnaVez };
     escritos.add(escrito);
     return () => void escritos.delete(escrito);
   });

@@ -44,7 +44,6 @@ export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido 
           todoListo={() => estaTodoListo(abierto, pestana)}
           onAsignar={acciones.asignar}
           onCambiado={tablero.fundir}
-          onAbrirCaja={acciones.abrirCaja}
           onClose={(borrado) => {
             if (borrado) tablero.quitar(abierto.id);
             tablero.cerrar();

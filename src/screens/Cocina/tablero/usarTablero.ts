@@ -86,7 +86,6 @@ export function usarTablero() {
       conRecarga(clienteApi.asignarRepartidor(id, repartidor)),
     /** For a list that has orders which the board does not. */
     abrirPorId: async (id: number) => tablero.abrir(await clienteApi.getPedido(id)),
-    abrirCaja: async (id: number) => tablero.fundir(await clienteApi.marcarPagadoEfectivo(id)),
     verMasAntiguos() {
       tablero.verMasAntiguos();
       return cargarOAvisar();
