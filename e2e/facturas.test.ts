@@ -52,6 +52,7 @@ test('a customer gets a full invoice at payment; later it is corrected, cancelle
 
   await local.persona('Ana').cerrarCaja();
   for (const paso of ['Facturas', numero(1, 'F'), 'Editar']) await pulsar(paso);
+  await ver('La caja no cambia');
   await pagina.getByLabel('Precio con IVA').fill('2');
   await ver('Escribe el motivo del cambio');
   await pagina.getByLabel('Motivo del cambio').fill('Precio de barra');

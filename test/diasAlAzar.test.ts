@@ -153,8 +153,9 @@ test.each(SEMILLAS)('random days add up to the cent: SEMILLA=%i', async (semilla
       () =>
         con(sinPagar, 'cobrar', async (venta) => {
           const { quien, caja } = enCaja();
-          await quien.cobrar(venta.id);
-          cobrar(venta, { metodo: 'efectivo', importe: debe(venta), caja });
+          const importe = debe(venta);
+          await quien.cobrar(venta.id, importe);
+          cobrar(venta, { metodo: 'efectivo', importe, caja });
         }),
     ],
     [

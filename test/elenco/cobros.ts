@@ -4,8 +4,9 @@ import type { ParteAPagar } from '../../server/services/caja/cobrosService.ts';
 import type { Lograr } from './restaurante.ts';
 
 export const conCobros = (lograr: Lograr) => ({
-  /** «Abrir caja»: the whole order, or what is left of it, in cash. */
-  cobrar: (id: number): Promise<PedidoCompleto> => lograr('POST', `/api/pedidos/${id}/marcar-pagado`),
+  /** «Abrir caja»: the whole order, or what is left of it, in cash. `pendiente`: what the screen shows. */
+  cobrar: (id: number, pendiente?: number): Promise<PedidoCompleto> =>
+    lograr('POST', `/api/pedidos/${id}/marcar-pagado`, { pendiente }),
   cobrarParte: (id: number, metodo: 'efectivo' | 'tarjeta', parte: ParteAPagar): Promise<ParteCobrada> =>
     lograr('POST', `/api/pedidos/${id}/cobros`, { ...parte, metodo }),
   /** One part, or all of them. */

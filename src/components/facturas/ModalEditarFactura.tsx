@@ -24,6 +24,7 @@ import { ConfirmacionFactura, usarRevision } from './ConfirmacionFactura.tsx';
 import estilos from './formularios.module.css';
 import { type Fila, LineasDeFactura } from './LineasDeFactura.tsx';
 
+const LA_CAJA_SIGUE_IGUAL = 'La caja no cambia: lo que se cobró sigue igual.';
 const NO_LA_COMPLETA = 'Ponerlo aquí no la convierte en completa';
 
 const MODOS = {
@@ -114,7 +115,9 @@ export function ModalEditarFactura({ factura, rehacer, alCerrar, alTerminar }: P
       }
     >
       <div className={estilos.columna}>
-        <Banda tipo={modo === 'rectificativa' ? 'ojo' : 'nota'}>{MODOS[modo].aviso}</Banda>
+        <Banda tipo={modo === 'rectificativa' ? 'ojo' : 'nota'}>
+          {MODOS[modo].aviso} {!rehacer && LA_CAJA_SIGUE_IGUAL}
+        </Banda>
         <h2>Líneas</h2>
         <LineasDeFactura filas={filas} totales={totalesDe(lineas)} alCambiar={ponerFilas} />
         <div className={estilos.dos}>
