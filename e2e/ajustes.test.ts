@@ -386,6 +386,17 @@ test('printers are followed live, and kitchens, print rules and tills are saved 
   await apagada.waitFor();
   await elegir('Cocina 2 · Horno', 'Al entrar el pedido');
   await apagada.waitFor({ state: 'detached' });
+  // Set for the tab on show alone: the kitchen's settings and the choice itself say what is missing.
+  const aMedias = pagina.getByText(
+    'En Cocina 2 no se imprimen los pedidos de «Local» ni los de «Domicilio».',
+  );
+  await expect.poll(() => aMedias.count()).toBe(2);
+  await tocar('Igual que en Recogida', bloque('Comandas de cocina'));
+  await expect.poll(() => aMedias.count()).toBe(0);
+  expect(['mesa', 'delivery'].map((tipo) => guardado(`impresion_${tipo}_cocina2_cuando`))).toEqual([
+    'entrar',
+    'entrar',
+  ]);
 
   await bloque('PC principal (este equipo)').getByRole('radio', { name: 'Sin caja' }).click();
   await leer('Su dinero va a');

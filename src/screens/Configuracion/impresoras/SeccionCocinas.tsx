@@ -2,6 +2,7 @@ import { Check } from 'lucide-react';
 import { useState } from 'react';
 import type { Cocina } from '../../../../comun/tipos/cocina.ts';
 import type { EquipoConectado } from '../../../../comun/tipos/equipo.ts';
+import type { ReglaImpresion } from '../../../../comun/tipos/impresion.ts';
 import { Banda } from '../../../components/Banda.tsx';
 import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
@@ -17,15 +18,18 @@ import { usarGuardado } from '../piezas/usarGuardado.ts';
 import { EstadoDeImpresora, PRUEBA_ENVIADA } from './EstadoDeImpresora.tsx';
 import { FamiliasCocina } from './FamiliasCocina.tsx';
 import { campoDeCocina } from './reglasDeImpresion.ts';
+import { TiposSinImprimir } from './TiposSinImprimir.tsx';
 
 const AUSENTE = 'No instalada';
+const NINGUNO: readonly ReglaImpresion[] = [];
 
 export function SeccionCocinas() {
   const cocinas = usarDatos((api) => api.getCocinas());
   const equipos =
     usarDatos((api) => api.getEquipos(), { eventos: ['equipos:conexion', 'equipos:cambio'] }).datos
       ?.equipos ?? [];
-  const reglas = usarDatos((api) => api.getImpresionPedidos(), { ambitos: ['config'] }).datos?.tipos;
+  const tipos =
+    usarDatos((api) => api.getImpresionPedidos(), { ambitos: ['config'] }).datos?.tipos ?? NINGUNO;
   const alGuardar = (nueva: Cocina) =>
     cocinas.poner((antes) => antes?.map((cocina) => (cocina.id === nueva.id ? nueva : cocina)));
   return (
@@ -39,7 +43,7 @@ export function SeccionCocinas() {
           key={cocina.id}
           cocina={cocina}
           equipos={equipos.filter(({ estado }) => estado !== 'revocado')}
-          apagada={reglas?.every((regla) => regla[campoDeCocina(cocina.id)] === 'no') ?? false}
+          tipos={tipos}
           alGuardar={alGuardar}
         />
       ))}
@@ -55,16 +59,18 @@ interface PropsDeCocina {
 
 interface PropsDeAjustes extends PropsDeCocina {
   equipos: EquipoConectado[];
-  /** No order type prints there, which is how a new restaurant starts. */
-  apagada: boolean;
+  /** What each type of order prints; empty until it is known. */
+  tipos: readonly ReglaImpresion[];
 }
 
-function AjustesCocina({ cocina, equipos, apagada, alGuardar }: PropsDeAjustes) {
+function AjustesCocina({ cocina, equipos, tipos, alGuardar }: PropsDeAjustes) {
   const guardado = usarGuardado();
   const guardar = (cambios: Partial<Cocina>) =>
     guardado.guardar(() => clienteApi.guardarCocina(cocina.id, cambios).then(alGuardar));
   // A kitchen left on a revoked terminal must be able to come back.
   const hayQueElegir = equipos.some(({ id }) => id !== cocina.equipo);
+  // This is how a new restaurant starts.
+  const apagada = tipos.length > 0 && tipos.every((tipo) => tipo[campoDeCocina(cocina.id)] === 'no');
   return (
     <Apartado titulo={`Cocina ${cocina.id}`}>
       <NombreDeCocina cocina={cocina} alGuardar={alGuardar} />
@@ -90,6 +96,7 @@ function AjustesCocina({ cocina, equipos, apagada, alGuardar }: PropsDeAjustes) 
           pedidos nuevos».
         </Banda>
       )}
+      <TiposSinImprimir cocina={cocina} tipos={tipos} />
     </Apartado>
   );
 }

@@ -1,4 +1,5 @@
 import { CircleCheck, Copy, RotateCcw } from 'lucide-react';
+import { Fragment } from 'react';
 import type {
   AjustesImpresion,
   ImpresionPedidos,
@@ -26,6 +27,7 @@ import {
   resumenReglaImpresion,
   textoCopias,
 } from './reglasDeImpresion.ts';
+import { TiposSinImprimir } from './TiposSinImprimir.tsx';
 
 const OPCIONES_QR = [
   { value: 'heredar', label: 'Como en Ajustes personales' },
@@ -34,7 +36,10 @@ const OPCIONES_QR = [
 ] as const;
 
 export function SeccionImpresionPedidos() {
-  const reglas = usarDatos((api) => api.getImpresionPedidos(), { eventos: ['cocinas:actualizadas'] });
+  const reglas = usarDatos((api) => api.getImpresionPedidos(), {
+    ambitos: ['config'],
+    eventos: ['cocinas:actualizadas'],
+  });
   const impresoras = usarDatos((api) => api.listarImpresoras()).datos?.map(({ nombre }) => nombre) ?? [];
   const [tipo, ponerTipo] = recordarEstado<TipoPedido>('ajustes_impresion_tipo', 'mesa');
   const guardado = usarGuardado();
@@ -186,14 +191,16 @@ function Regla({ regla, datos, impresoras, cambiar }: PropsDeRegla) {
         titulo="Comandas de cocina"
         ayuda="Cada cocina tiene su propio «cuándo». Solo sale la comanda de las cocinas que tengan algo del pedido."
       >
-        {datos.cocinas.map(({ id, nombre, impresora }) => (
-          <Eleccion<MomentoCocina>
-            key={id}
-            rotulo={`${nombre} · ${impresora || 'sin impresora asignada'}`}
-            opciones={[{ value: 'no', label: 'No imprimir' }, ...momentos]}
-            value={regla[campoDeCocina(id)]}
-            onChange={(momento) => cambiar({ [campoDeCocina(id)]: momento })}
-          />
+        {datos.cocinas.map((cocina) => (
+          <Fragment key={cocina.id}>
+            <Eleccion<MomentoCocina>
+              rotulo={`${cocina.nombre} · ${cocina.impresora || 'sin impresora asignada'}`}
+              opciones={[{ value: 'no', label: 'No imprimir' }, ...momentos]}
+              value={regla[campoDeCocina(cocina.id)]}
+              onChange={(momento) => cambiar({ [campoDeCocina(cocina.id)]: momento })}
+            />
+            <TiposSinImprimir cocina={cocina} tipos={datos.tipos} />
+          </Fragment>
         ))}
         <Eleccion
           rotulo="Copias de cada comanda"

@@ -42,7 +42,7 @@ export function resumenReglaImpresion(regla: AjustesImpresion, cocinas: Impresio
 }
 
 export function reglaPara(tipo: TipoPedido, { id, nombre, ...regla }: ReglaImpresion): AjustesImpresion {
-  const suyo = <M extends MomentoCocina>(momento: M) => (existeEn(tipo, momento) ? momento : 'entrar');
+  const suyo = <M extends MomentoCocina>(momento: M) => momentoPara(tipo, momento);
   return {
     ...regla,
     ticket_cuando: suyo(regla.ticket_cuando),
@@ -50,6 +50,10 @@ export function reglaPara(tipo: TipoPedido, { id, nombre, ...regla }: ReglaImpre
     cocina2_cuando: suyo(regla.cocina2_cuando),
   };
 }
+
+/** The same moment in that type; on entry where it has none such. */
+export const momentoPara = <M extends MomentoCocina>(tipo: TipoPedido, momento: M): M | 'entrar' =>
+  existeEn(tipo, momento) ? momento : 'entrar';
 
 export const momentosDeTipo = (tipo: TipoPedido) =>
   MOMENTOS.filter((momento) => existeEn(tipo, momento)).map((value) => ({
