@@ -2,7 +2,10 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { crearProducto } from '../server/services/catalogo/productosService.ts';
+import { guardarCocina } from '../server/services/cocinas/cocinasService.ts';
+import { guardarFamilia } from '../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../server/services/config/configService.ts';
+import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { amueblarCarta, type Carta } from '../test/elenco/carta.ts';
 import { boton } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
@@ -367,6 +370,30 @@ test('twenty-four products fit whole; news lies over none of them nor over the o
   local.servidor.io.emit('pago:recibido', { pedido_id: 3, numero_dia: 3, importe: 300 });
   await pagina.getByText('Pedido 3 pagado con QR').tap();
   await pagina.getByText('Pedido 3 pagado con QR').waitFor({ state: 'detached' });
+});
+
+test('an order that a kitchen will never print is not said to be in the kitchen, even if its answer was lost', async () => {
+  guardarCocina(local.db, 1, { nombre: 'Plancha', impresora: 'Plancha' });
+  guardarFamilia(local.db, carta.bebidas.id, { cocina: 1 });
+  guardar(local.db, 'recogida', { cocina1_cuando: 'no' });
+  pagina = await local.abrirVentana();
+  await elegirDestino('Pedido para recoger en el local');
+  await tocar('Familia Bebidas');
+  await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).click();
+  await tocar('Lucía');
+  await pagina.route(
+    '**/api/pedidos',
+    async (ruta) => {
+      await ruta.fetch();
+      await ruta.abort();
+    },
+    { times: 1 },
+  );
+  await tocar('Aceptar pedido');
+  await pagina.getByText('Tavol no contesta').waitFor();
+  await tocar('Aceptar pedido');
+  await pagina.getByText('Pedido hecho, pero los de «Recogida» no se imprimen en Plancha').waitFor();
+  guardarCocina(local.db, 1, { impresora: '' });
 });
 
 test('an order that got through is told so, although the menu cannot be read right after it', async () => {

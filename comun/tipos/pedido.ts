@@ -339,6 +339,8 @@ export interface PedidoCompleto extends PedidoListado {
   cliente?: Cliente;
   /** Only in the answer to a creation: removals that the dish does not hold. */
   avisos_sin?: string[];
+  /** Only there too, for a till: the kitchens with a printer and dishes of it that never print orders of its type. */
+  cocinas_sin_comanda?: string[];
 }
 
 /** What GET /api/pedidos/tablero answers. */

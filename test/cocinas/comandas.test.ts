@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
+import type { LineaNueva, PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import type { TrabajoImpresion } from '../../comun/tipos/puente.ts';
 import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { crearPedidoWeb } from '../../server/services/cartaWeb/pedidosWeb.ts';
+import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
 import { intentarImprimirCocinas } from '../../server/services/cocinas/impresionCocinas.ts';
 import { soltarCocinaSiPagado } from '../../server/services/cocinas/soltarCocina.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
@@ -100,6 +101,19 @@ test('each kitchen reads in large letters what it prepares, and below what the o
     'suyo',
     ...Array(5).fill('ajeno'),
   ]);
+});
+
+test('the till is told of which order a kitchen that has a printer will never print anything', async () => {
+  guardar(local.db, 'recogida', { cocina1_cuando: 'no', cocina2_cuando: 'manual' });
+  const callanEn = async (tipo: 'mesa' | 'recogida', items: LineaNueva[]) =>
+    (await ana.crearPedido({ tipo, items })).cocinas_sin_comanda;
+  const burger = { producto_id: carta.burger.id };
+  expect(await callanEn('recogida', [unaPizza(), burger])).toEqual(['Pizzas']);
+  expect(await callanEn('recogida', [burger])).toBeUndefined();
+  expect(await callanEn('mesa', [unaPizza()])).toBeUndefined();
+  // That kitchen works from its screen.
+  guardarCocina(local.db, 1, { impresora: '' });
+  expect(await callanEn('recogida', [unaPizza()])).toBeUndefined();
 });
 
 test('a long name, a table and a buzzer fit the paper', async () => {

@@ -8,6 +8,14 @@ import { cocinasConImpresora } from './cocinasService.ts';
 import { leerNotas, notasSinDecir } from './notasEnPapel.ts';
 import { anuladasEnPapel, type EnCocinas, faltaComanda, loAnadido, repartir } from './papelDeCocinas.ts';
 
+/** The names of the kitchens that have a printer and dishes of the order, and never print orders of its type. */
+export function cocinasSinComanda(db: Base, pedido: EnCocinas): string[] {
+  const { cocinasCuando } = getPolitica(db, pedido.tipo);
+  return cocinasConImpresora(db)
+    .filter(({ id }) => cocinasCuando[id] === 'no' && faltaComanda(pedido, id))
+    .map(({ nombre }) => nombre);
+}
+
 /** Settings and what the kitchens have read come once for the whole list. */
 export function marcarSinImprimir(
   db: Base,

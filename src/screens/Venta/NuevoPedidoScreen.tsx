@@ -37,7 +37,7 @@ import estilos from './NuevoPedidoScreen.module.css';
 import { PanelPedido } from './panel/PanelPedido.tsx';
 import { usarCamarero } from './usarCamarero.ts';
 import { usarCarta } from './usarCarta.ts';
-import { usarEnvio } from './usarEnvio.ts';
+import { type Noticia, usarEnvio } from './usarEnvio.ts';
 import { usarTotales } from './usarTotales.ts';
 
 const { poner } = almacenPedido;
@@ -54,7 +54,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
   const [familiaAbierta, abrirFamilia] = useState<number | null>(null);
   const [busqueda, buscar] = useState('');
   const [mal, ponerMal] = useState('');
-  const [bien, ponerBien] = useState('');
+  const [noticia, ponerNoticia] = useState<Noticia | null>(null);
   const [sinCarta, ponerSinCarta] = useState('');
   const [dialogo, preguntar] = useState<Dialogo | null>(null);
   const [turno, ponerTurno] = useState(0);
@@ -102,7 +102,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
   /** There is room for one: whoever reads that the menu is missing must know first that his order got through. */
   const mensaje = [
     { tipo: 'mal', texto: mal, poner: ponerMal } as const,
-    { tipo: 'bien', texto: bien, poner: ponerBien } as const,
+    { tipo: 'bien', texto: '', ...noticia, poner: () => ponerNoticia(null) } as const,
     { tipo: 'mal', texto: sinCarta, poner: ponerSinCarta } as const,
   ].find(({ texto }) => texto);
 
@@ -120,11 +120,11 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
     alLeerAvisadores: (leidos) => deAvisadores.poner(() => leidos),
     total: totales.total,
     mensajes: {
-      bien: ponerBien,
+      hecho: ponerNoticia,
       mal: ponerMal,
       limpiar() {
         ponerMal('');
-        ponerBien('');
+        ponerNoticia(null);
       },
     },
     alTerminar,
@@ -139,7 +139,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
 
   function tocarProducto(producto: ProductoCompleto) {
     if (!producto.disponible) return;
-    ponerBien('');
+    ponerNoticia(null);
     const faltaCamarero = camareros.length > 0 && !camarero && cuentaDeDestino(almacenPedido.leer()) === null;
     if (faltaCamarero) preguntar({ tipo: 'camarero', producto });
     else anadir(producto);
@@ -147,7 +147,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
 
   /** A family of a single product is that product. */
   function tocarFamilia(id: number) {
-    ponerBien('');
+    ponerNoticia(null);
     const suyos = carta.productos.filter(({ categoria_id }) => categoria_id === id);
     const [unico] = suyos;
     if (unico && suyos.length === 1 && sePuedeVender(unico, carta.inventarioHabilitado)) tocarProducto(unico);

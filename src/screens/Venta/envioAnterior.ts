@@ -43,7 +43,9 @@ export async function buscarAnterior(): Promise<PedidoCompleto | null> {
   if (!hecho) return null;
   anotarHecho(intento, hecho);
   const actual = await siExiste(clienteApi.getPedido(hecho.id));
-  if (actual && actual.estado !== 'cancelado') return actual;
+  // Only the answer to its creation says which kitchens do not print it.
+  const { cocinas_sin_comanda = [] } = hecho;
+  if (actual && actual.estado !== 'cancelado') return { ...actual, cocinas_sin_comanda };
   clavePedido.olvidar();
   return null;
 }

@@ -1,7 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { Avisadores } from '../../../comun/tipos/avisador.ts';
-import type { NuevoPedido, PedidoCompleto, TipoInvitacion } from '../../../comun/tipos/pedido.ts';
+import {
+  DESTINOS_DE_PEDIDO,
+  type NuevoPedido,
+  type PedidoCompleto,
+  type TipoInvitacion,
+} from '../../../comun/tipos/pedido.ts';
 import { avisar } from '../../utils/avisos.ts';
 import type { CobroPendiente } from '../../utils/caja/cobroPendiente.ts';
 import { mensajeDeError } from '../../utils/errores.ts';
@@ -36,12 +41,22 @@ const SIN_INVITACIONES =
   'Las invitaciones y el consumo personal no se pueden añadir a una cuenta abierta desde aquí: quítalos o ponlos luego desde el detalle del pedido.';
 const SOLO_EXTRAS =
   'Un coste extra no puede ir solo: añade algún producto, o ponlo en un pedido que ya esté en «Pedidos».';
+const CUENTA_ABIERTA =
+  'Cuenta de cumpleaños abierta. Añade productos cuando los pidan y cóbrala al final desde Pedidos.';
 
 const AUN_SE_ENVIA = 'El pedido se está enviando todavía: espera a que termine y vuelve a tocarlo.';
 const PARA_EL_SIGUIENTE = ' Lo que has elegido después no va en él: queda para el siguiente.';
 
+const bien = (texto: string): Noticia => ({ tipo: 'bien', texto });
+
 const soloTieneExtras = (pedido: PedidoEnCurso): boolean =>
   pedido.items.length === 0 && !esCumpleanos(pedido) && cuentaDeDestino(pedido) === null;
+
+/** How sending an order went; `ojo` when somebody still has to see to it. */
+export interface Noticia {
+  tipo: 'bien' | 'ojo';
+  texto: string;
+}
 
 /** What the order is kept busy with. */
 export type Tarea = 'enviar' | 'cobrar' | 'invitar' | 'descartar';
@@ -55,7 +70,7 @@ interface PartesDeEnvio {
   alLeerAvisadores(avisadores: Avisadores): void;
   /** Cents of the order in progress, automatic charges included. */
   total: number;
-  mensajes: { bien(texto: string): void; mal(texto: string): void; limpiar(): void };
+  mensajes: { hecho(noticia: Noticia): void; mal(texto: string): void; limpiar(): void };
   /** The order is done; `sigue` when the next one has already begun. */
   alTerminar(sigue: boolean): void;
   alFallar(): void;
@@ -77,18 +92,21 @@ export function usarEnvio(partes: PartesDeEnvio) {
   const [tarea, ponerTarea] = useState<Tarea>('enviar');
   const [cobro, cobrar] = useState<CobroPendiente | null>(null);
 
-  function textoDeHecho(enviado: PedidoEnCurso, hecho: PedidoCompleto): string {
-    if (deClientes) return `Tu pedido es el número ${numeroDePedido(hecho)}. Págalo en el mostrador.`;
-    if (cuentaDeDestino(enviado) !== null) return 'Añadido a la cuenta.';
-    return esCumpleanos(enviado)
-      ? 'Cuenta de cumpleaños abierta. Añade productos cuando los pidan y cóbrala al final desde Pedidos.'
-      : 'Pedido enviado a cocina.';
+  function noticiaDe(enviado: PedidoEnCurso, hecho: PedidoCompleto): Noticia {
+    const { tipo, cocinas_sin_comanda: sinComanda = [] } = hecho;
+    if (deClientes) return bien(`Tu pedido es el número ${numeroDePedido(hecho)}. Págalo en el mostrador.`);
+    if (cuentaDeDestino(enviado) !== null) return bien('Añadido a la cuenta.');
+    if (esCumpleanos(enviado)) return bien(CUENTA_ABIERTA);
+    if (!sinComanda.length) return bien('Pedido enviado a cocina.');
+    const donde = sinComanda.join(' ni en ');
+    const texto = `Pedido hecho, pero los de «${DESTINOS_DE_PEDIDO[tipo]}» no se imprimen en ${donde}: avisa a la cocina.`;
+    return { tipo: 'ojo', texto };
   }
 
-  const terminar = async (bien = ''): Promise<void> => despejar(await alcanzarPedido(), bien);
+  const terminar = async (noticia?: Noticia): Promise<void> => despejar(await alcanzarPedido(), noticia);
 
   /** Only what was sent leaves the panel. `perdidos`: the changes that it missed. */
-  function despejar(perdidos: readonly string[], bien: string): void {
+  function despejar(perdidos: readonly string[], noticia?: Noticia): void {
     const { intento } = almacenPedido.leer();
     if (!intento?.hecho) return;
     olvidarPines();
@@ -97,7 +115,9 @@ export function usarEnvio(partes: PartesDeEnvio) {
     const enBlanco = pedidoEnBlanco(siguiente);
     partes.alTerminar(!enBlanco);
     if (perdidos.length) decirPerdidos(intento.hecho.numero, perdidos);
-    if (bien) mensajes.bien(enBlanco || pedidoTieneLineas(siguiente) ? bien : bien + PARA_EL_SIGUIENTE);
+    if (!noticia) return;
+    const resto = enBlanco || pedidoTieneLineas(siguiente) ? '' : PARA_EL_SIGUIENTE;
+    mensajes.hecho({ ...noticia, texto: noticia.texto + resto });
   }
 
   /** It stays over the screens until it has been read. Customers have but one. */
@@ -156,7 +176,7 @@ export function usarEnvio(partes: PartesDeEnvio) {
     const numero = numeroDePedido(anterior);
     if (!perdidos.length && pedidoEnBlanco(loQueSigue(ahora, intento))) {
       const pagado = anterior.estado_pago === 'pagado';
-      despejar([], pagado ? `El pedido #${numero} ya estaba cobrado.` : textoDeHecho(pedido, anterior));
+      despejar([], pagado ? bien(`El pedido #${numero} ya estaba cobrado.`) : noticiaDe(pedido, anterior));
       return;
     }
     clavePedido.olvidar();
@@ -182,7 +202,7 @@ export function usarEnvio(partes: PartesDeEnvio) {
       cuenta === null
         ? await crear(pedido, { avisador, cobrarAntes: false })
         : await anadirALaCuenta(cuenta, pedido);
-    await terminar(textoDeHecho(pedido, hecho));
+    await terminar(noticiaDe(pedido, hecho));
   }
 
   /**

@@ -14,6 +14,7 @@ import { fallo } from '../../../utils/fallo.ts';
 import { alergiasParaGuardar } from '../../catalogo/alergenosService.ts';
 import { exigirDisponiblesEnCanal } from '../../catalogo/canalesService.ts';
 import { type AvisoSin, textoAvisoSin } from '../../catalogo/precioLinea.ts';
+import { cocinasSinComanda } from '../../cocinas/sinImprimir.ts';
 import { normalizarMesa } from '../../config/mesasService.ts';
 import { exigirPrincipal } from '../../equipos/enlaceMaster.ts';
 import { apuntarAlEntrar } from '../../impresion/momentosImpresion.ts';
@@ -118,6 +119,8 @@ export function createPedido(db: Base, datos: DatosPedido): PedidoCompleto {
     if (items.length) crearImpresion(db, pedidoId, { origen, tipo });
     const pedido = getPedidoCompleto(db, pedidoId) as PedidoCompleto;
     if (avisosSin.length) pedido.avisos_sin = avisosSin.map((aviso) => textoAvisoSin(aviso));
+    const sinComanda = origen === 'tpv' ? cocinasSinComanda(db, pedido) : [];
+    if (sinComanda.length) pedido.cocinas_sin_comanda = sinComanda;
     return pedido;
   });
 }
