@@ -43,6 +43,54 @@ test('a paid order can only shrink, asks before it does, and its table may have 
   await dialogo().getByText('Pedido #2').waitFor();
 });
 
+test('the next order of a table is warned of what its guests must not eat, and nobody else is', async () => {
+  const ana = local.persona('Ana');
+  const { id } = await pedir({ mesa_numero: 'T2', alergias: ['gluten'] });
+  await ana.cobrar(id);
+  await ana.crearPedido({ items: [], evento: 'cumpleanos', evento_nombre: 'Eva', alergias: ['lacteos'] });
+  await abrirConElDedo();
+  await tocar('Otro pedido para esta mesa');
+  const vender = async () => {
+    await boton(pagina, 'Familia Hamburguesas').tap();
+    await boton(pagina, 'Continuar sin cambios').tap();
+  };
+  const elegir = async (selector: string, name: string | RegExp) => {
+    await boton(pagina, selector).tap();
+    await pagina.getByRole('option', { name }).tap();
+  };
+  const deMesa = boton(pagina, 'Alergias: Gluten');
+  const ninguna = boton(pagina, 'Alergias del cliente (opcional)');
+  const aviso = (alergeno: string) => pagina.getByText(`Hamburguesa contiene ${alergeno}`, { exact: true });
+  await deMesa.waitFor();
+  await vender();
+  await aviso('Gluten').waitFor();
+  await pagina.reload();
+  await aviso('Gluten').waitFor();
+
+  // They are the table's: another customer has his own.
+  await elegir('Destino del pedido', 'Pedido para recoger en el local');
+  await ninguna.waitFor();
+  await elegir('Destino del pedido', /^Añadir a: Cumpleaños de Eva/);
+  await aviso('Lácteos').waitFor();
+  await elegir('Destino del pedido', 'Pedido normal');
+  await deMesa.waitFor();
+  await boton(pagina, 'Aceptar pedido').tap();
+  await pagina.getByText('Pedido enviado a cocina.').waitFor();
+  await ninguna.waitFor();
+  expect(await ana.pedido(3)).toMatchObject({ mesa_numero: 'T2', alergias: ['gluten'] });
+
+  // From the plan the table is known by what it has on it.
+  await boton(pagina, 'Mesas').tap();
+  await boton(pagina, 'T2 8,50 €').tap();
+  await tocar(/^Abrir caja/);
+  await tocar('Listo');
+  await boton(pagina, 'T2 Pagada').tap();
+  await tocar('Pedido nuevo');
+  await deMesa.waitFor();
+  await boton(pagina, 'Quitar las alergias del pedido anterior de la mesa').tap();
+  await ninguna.waitFor();
+});
+
 test('what was paid online goes back to the card, not out of the till', async () => {
   await pedir({ tipo: 'recogida' });
   const pasarela = abrirPasarela(local);

@@ -13,7 +13,7 @@ const SeccionModoEquipo = lazy(async () => ({
   default: (await import('./screens/Configuracion/equipos/SeccionModoEquipo.tsx')).SeccionModoEquipo,
 }));
 
-const SIN_MESA = { mesaInicial: '', onMesaTomada: () => {} };
+const SIN_MESA = { mesaInicial: null, onMesaTomada: () => {} };
 
 /** What customers touch: the sale alone. Only the owner gets to the mode of this PC. */
 export function AppKiosco({ usuarios }: { usuarios: readonly Usuario[] }) {

@@ -17,6 +17,7 @@ import { ReservaDeTablero } from './screens/Cocina/tablero/ReservaDeTablero.ts';
 import { type AjusteInicial, PANTALLAS, traerTablero } from './screens/pantallas.ts';
 import { dejarParaElSiguiente } from './screens/Venta/dejarParaElSiguiente.ts';
 import { usarAperturaDeMesas } from './utils/pedido/abrirMesa.ts';
+import type { MesaConAlergias } from './utils/pedido/pedidoEnCurso.ts';
 import { sePuedeSalir } from './utils/salidaDePantalla.ts';
 import { usarSesion } from './utils/sesion/almacenSesion.ts';
 
@@ -27,7 +28,7 @@ const TABLERO_TRAS_MS = 2000;
 export function AppShell() {
   const [elegida, elegir] = useState<IdPantalla>('nuevo-pedido');
   const activeScreen = usarPantallaPermitida(elegida);
-  const [mesaInicial, ponerMesaInicial] = useState('');
+  const [mesaInicial, ponerMesaInicial] = useState<MesaConAlergias | null>(null);
   const [ajusteInicial, ponerAjusteInicial] = useState<AjusteInicial>();
   const { usuario } = usarSesion().sesion;
   const veTablero = usarPantallaPermitida('pedidos') === 'pedidos';
@@ -41,7 +42,10 @@ export function AppShell() {
   useEffect(() => (usuario ? dejarParaElSiguiente : undefined), [usuario?.id]);
 
   /** The old screen stays until the new one's code is there: React would keep a blank one up for 300 ms. */
-  async function irA(id: IdPantalla, { mesa = '', ajuste }: { mesa?: string; ajuste?: AjusteInicial } = {}) {
+  async function irA(
+    id: IdPantalla,
+    { mesa = null, ajuste }: { mesa?: MesaConAlergias | null; ajuste?: AjusteInicial } = {},
+  ) {
     const permiso = id === activeScreen || sePuedeSalir();
     // Without anything to ask, the screen changes in the touch itself.
     if (permiso !== true && !(await permiso)) return;
@@ -78,7 +82,7 @@ export function AppShell() {
                 <RedDeFallos key={activeScreen}>
                   <Pantalla
                     mesaInicial={mesaInicial}
-                    onMesaTomada={() => ponerMesaInicial('')}
+                    onMesaTomada={() => ponerMesaInicial(null)}
                     ajusteInicial={ajusteInicial}
                   />
                 </RedDeFallos>

@@ -429,6 +429,8 @@ export interface CuentaAbierta {
   mesa_numero: string | null;
   total: number;
   created_at: string;
+  /** Absent from an older principal. */
+  alergias?: string[];
 }
 
 /** A product as it is ordered: prices always come from the menu. */

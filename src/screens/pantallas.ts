@@ -1,5 +1,6 @@
 import { type ComponentType, lazy } from 'react';
 import type { IdPantalla } from '../../comun/tipos/sesion.ts';
+import type { MesaConAlergias } from '../utils/pedido/pedidoEnCurso.ts';
 import type { ClaveDeSeccion } from './Configuracion/pestanasAjustes.ts';
 import { NuevoPedidoScreen } from './Venta/NuevoPedidoScreen.tsx';
 
@@ -9,8 +10,8 @@ export interface AjusteInicial {
 }
 
 export interface PropsDePantalla {
-  /** The table that a new order is started for; empty without one. */
-  mesaInicial: string;
+  /** The table that a new order is started for. */
+  mesaInicial: MesaConAlergias | null;
   /** The sale has taken that table: it is handed over once. */
   onMesaTomada(): void;
   /** Each request is a new record. */

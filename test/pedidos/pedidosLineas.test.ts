@@ -112,6 +112,7 @@ test('an open account takes everything or nothing, until it is charged', async (
   const llena = await ana.lograr('POST', ruta, {
     items: [linea],
     extras: [{ concepto: 'Sala', importe: 500 }],
+    alergias: ['Pescado'],
   });
   expect(llena.total).toBe(750);
   const sinSala = await ana.lograr('DELETE', `/api/pedidos/${cuenta.id}/items/${llena.items[1].id}`);
@@ -120,7 +121,7 @@ test('an open account takes everything or nothing, until it is charged', async (
     (await ana.lograr('POST', `/api/pedidos/${cuenta.id}/items-anulados/${sala.id}/rescatar`)).total,
   ).toBe(750);
   expect(await ana.lograr('GET', '/api/pedidos/cuentas-abiertas')).toMatchObject([
-    { id: cuenta.id, total: 750 },
+    { id: cuenta.id, total: 750, alergias: ['pescado'] },
   ]);
   local.db.sql.run`UPDATE pedidos SET estado_pago = 'pagado'`;
   expect((await ana.post(ruta, { items: [linea] })).cuerpo.error).toBe(

@@ -54,6 +54,7 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
   });
 
   const [dudosa, preguntarPor] = useState('');
+  const pedidosDeDudosa = elegida?.mesas.find(({ codigo }) => codigo === dudosa)?.pedidos ?? [];
   function tocar({ codigo, pedidos: suyos }: MesaConPedidos) {
     // What the table still owes comes before what it has paid.
     const porCobrar = suyos.filter(({ estado_pago }) => estado_pago !== 'pagado');
@@ -100,14 +101,15 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
       {dudosa && (
         <ElegirPedidoDeMesa
           mesa={dudosa}
-          pedidos={elegida?.mesas.find(({ codigo }) => codigo === dudosa)?.pedidos ?? []}
+          pedidos={pedidosDeDudosa}
           onElegir={(pedido) => {
             preguntarPor('');
             abrir(pedido);
           }}
           onNuevo={() => {
             preguntarPor('');
-            abrirMesa(dudosa);
+            // The guests of an order that was served have left.
+            abrirMesa(dudosa, pedidosDeDudosa.filter(ocupaMesa));
           }}
           onClose={() => preguntarPor('')}
         />

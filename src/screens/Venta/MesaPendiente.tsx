@@ -2,14 +2,27 @@ import { useEffect, useState } from 'react';
 import { Banda } from '../../components/Banda.tsx';
 import { Boton } from '../../components/Boton.tsx';
 import { almacenPedido } from '../../utils/pedido/almacenPedido.ts';
-import { type PedidoEnCurso, pedidoTieneLineas } from '../../utils/pedido/pedidoEnCurso.ts';
+import {
+  type MesaConAlergias,
+  type PedidoEnCurso,
+  pedidoTieneLineas,
+} from '../../utils/pedido/pedidoEnCurso.ts';
 import { usarUltima } from '../../utils/usarUltima.ts';
 
 const { poner } = almacenPedido;
 
+const paraMesa =
+  (deMesa: MesaConAlergias) =>
+  (pedido: PedidoEnCurso): PedidoEnCurso => ({
+    ...pedido,
+    mesaNumero: deMesa.mesa,
+    destino: 'normal',
+    deMesa,
+  });
+
 /** Puts the order on the table it was started for; the table waits when another order is unfinished. */
-export function usarMesaInicial(mesaInicial: string, alTomarla: () => void) {
-  const [pendiente, ponerPendiente] = useState('');
+export function usarMesaInicial(mesaInicial: MesaConAlergias | null, alTomarla: () => void) {
+  const [pendiente, ponerPendiente] = useState<MesaConAlergias | null>(null);
   const tomada = usarUltima(alTomarla);
   useEffect(() => {
     if (!mesaInicial) return;
@@ -17,10 +30,11 @@ export function usarMesaInicial(mesaInicial: string, alTomarla: () => void) {
     const tomar = () => {
       if (!pedida) return;
       const pedido = almacenPedido.leer();
-      if (!pedidoTieneLineas(pedido)) {
-        poner({ ...pedido, mesaNumero: mesaInicial, destino: 'normal' });
-        ponerPendiente('');
-      } else ponerPendiente(pedido.mesaNumero === mesaInicial ? '' : mesaInicial);
+      const sinEmpezar = !pedidoTieneLineas(pedido);
+      const yaEsSuya = pedido.mesaNumero === mesaInicial.mesa;
+      if (sinEmpezar) poner(paraMesa(mesaInicial));
+      else if (yaEsSuya && mesaInicial.alergias.length) poner({ ...pedido, deMesa: mesaInicial });
+      ponerPendiente(sinEmpezar || yaEsSuya ? null : mesaInicial);
       tomada.current();
     };
     // It is not for the order that is leaving.
@@ -34,15 +48,15 @@ export function usarMesaInicial(mesaInicial: string, alTomarla: () => void) {
 }
 
 interface PropsDeAviso {
-  /** The one that waits; empty for none. */
-  mesa: string;
+  /** The one that waits. */
+  pendiente: MesaConAlergias | null;
   pedido: PedidoEnCurso;
   onResuelto(): void;
 }
 
 /** Asks whether the unfinished order goes to the table that was touched. */
-export function AvisoDeMesaPendiente({ mesa, pedido, onResuelto }: PropsDeAviso) {
-  if (!mesa || mesa === pedido.mesaNumero) return null;
+export function AvisoDeMesaPendiente({ pendiente, pedido, onResuelto }: PropsDeAviso) {
+  if (!pendiente || pendiente.mesa === pedido.mesaNumero) return null;
   return (
     <Banda
       tipo="ojo"
@@ -50,11 +64,11 @@ export function AvisoDeMesaPendiente({ mesa, pedido, onResuelto }: PropsDeAviso)
         <>
           <Boton
             onClick={() => {
-              poner((antes) => ({ ...antes, mesaNumero: mesa, destino: 'normal' }));
+              poner(paraMesa(pendiente));
               onResuelto();
             }}
           >
-            Pasarlo a la mesa {mesa}
+            Pasarlo a la mesa {pendiente.mesa}
           </Boton>
           <Boton onClick={onResuelto}>Dejarlo como está</Boton>
         </>

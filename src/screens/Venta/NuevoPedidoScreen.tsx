@@ -10,7 +10,6 @@ import { TituloFamilia } from '../../components/catalogo/CabeceraFamilia.tsx';
 import { ElegirAvisador } from '../../components/pedido/ElegirAvisador.tsx';
 import { usarOpcionApp } from '../../utils/ajustes/opcionesApp.ts';
 import { sePuedeVender } from '../../utils/catalogo/carpetasProductos.ts';
-import { avisosAlergiaCliente } from '../../utils/catalogo/ingredientes.ts';
 import { tieneOpciones } from '../../utils/catalogo/pasosCarrusel.ts';
 import { clases } from '../../utils/clases.ts';
 import { almacenPedido, ponerCampo, usarPedidoEnCurso } from '../../utils/pedido/almacenPedido.ts';
@@ -29,6 +28,7 @@ import { preguntar as preguntarAntes } from '../../utils/preguntar.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { usarFijas } from '../../utils/usarFijas.ts';
 import type { PropsDePantalla } from '../pantallas.ts';
+import { alergiasPorVigilar, declararAlergias, quitarAlergiasDeMesa } from './alergiasDePedido.ts';
 import { CartaDeVenta } from './CartaDeVenta.tsx';
 import { cuentaDeDestino } from './cuerpoDePedido.ts';
 import { type Dialogo, DialogoDeVenta } from './DialogoDeVenta.tsx';
@@ -87,7 +87,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
 
   /** What belonged to the order goes with it; the wall stays as it is when the next one has already begun. */
   function despejar(sigue: boolean) {
-    ponerMesaPendiente('');
+    ponerMesaPendiente(null);
     if (sigue) return;
     abrirFamilia(null);
     buscar('');
@@ -210,9 +210,9 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
         </div>
         {/* News lies over the bar above. */}
         <AvisoDeMesaPendiente
-          mesa={mesaPendiente}
+          pendiente={mesaPendiente}
           pedido={pedido}
-          onResuelto={() => ponerMesaPendiente('')}
+          onResuelto={() => ponerMesaPendiente(null)}
         />
         <CartaDeVenta
           familias={carta.familias}
@@ -251,7 +251,7 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
         avisadores={avisadores}
         mostrarAvisador={mostrarAvisador}
         cargosAuto={cargosAuto}
-        avisosAlergia={avisosAlergiaCliente(pedido.items, pedido.alergias)}
+        alergiasPorVigilar={alergiasPorVigilar(pedido, cuentas.datos ?? [])}
         cuentasAbiertas={cuentas.datos ?? []}
         totales={totales}
         tarea={enviando ? envio.tarea : null}
@@ -260,7 +260,8 @@ export function NuevoPedidoScreen({ mesaInicial, onMesaTomada, deClientes = fals
         onCumpleanosNombreChange={ponerCampo('cumpleanosNombre')}
         onMesaNumeroChange={ponerCampo('mesaNumero')}
         onAvisadorChange={ponerCampo('avisador')}
-        onAlergiasChange={ponerCampo('alergias')}
+        onAlergiasChange={(alergias) => poner(declararAlergias(alergias))}
+        onQuitarAlergiasDeMesa={() => poner(quitarAlergiasDeMesa)}
         deLinea={deLinea}
         onAddExtra={(concepto, importe) => poner(anadirExtra(concepto, importe))}
         onRemoveExtra={(id) => poner(quitarExtra(id))}

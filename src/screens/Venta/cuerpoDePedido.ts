@@ -1,6 +1,7 @@
 // What is sent of the order in progress. The fields always come in the same order: the request key is a hash of it.
 import type { CosteExtra, LineaNueva, NuevoPedido } from '../../../comun/tipos/pedido.ts';
 import type { LineaEnCurso, PedidoEnCurso } from '../../utils/pedido/pedidoEnCurso.ts';
+import { alergiasDePedido } from './alergiasDePedido.ts';
 
 export const esParaRecoger = ({ destino }: PedidoEnCurso): boolean => destino === 'recogida';
 export const esCumpleanos = ({ destino }: PedidoEnCurso): boolean => destino === 'cumpleanos';
@@ -46,6 +47,7 @@ export function cuerpoDePedido(
   { avisador, camareroId, cobrarAntes }: DatosDeEnvio,
 ): NuevoPedido {
   const cumpleanos = esCumpleanos(pedido);
+  const alergias = alergiasDePedido(pedido);
   return {
     ...(esParaRecoger(pedido)
       ? { tipo: 'recogida' }
@@ -54,7 +56,7 @@ export function cuerpoDePedido(
     ...(camareroId && { camarero_id: camareroId }),
     items: lineasDePedido(pedido),
     extras: extrasDePedido(pedido),
-    ...(pedido.alergias.length && { alergias: pedido.alergias }),
+    ...(alergias.length && { alergias }),
     ...(pedido.descuentoPersonal && { descuento_personal: true }),
     ...(cumpleanos && { evento: 'cumpleanos', evento_nombre: pedido.cumpleanosNombre.trim() }),
     ...(cobrarAntes && { cobrar_antes_de_imprimir: true }),

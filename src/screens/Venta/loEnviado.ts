@@ -10,6 +10,7 @@ import {
   pedidoTieneLineas,
 } from '../../utils/pedido/pedidoEnCurso.ts';
 import { huellaTexto } from '../../utils/servidor/idempotencia.ts';
+import { alergiasDePedido } from './alergiasDePedido.ts';
 
 /** The same for as long as the line says the same: the menu may give its options other ids meanwhile. */
 const eleccionDe = ({ producto, menu, precioLibre, invitacion }: LineaEnCurso): string =>
@@ -21,9 +22,11 @@ const eleccionDe = ({ producto, menu, precioLibre, invitacion }: LineaEnCurso): 
     menu?.extras.map(({ texto, veces }) => [texto, veces]),
   ]);
 
-export function loEnviado({ items, extras, envio: _, intento: __, ...resto }: PedidoEnCurso): Enviado {
+export function loEnviado(pedido: PedidoEnCurso): Enviado {
+  const { items, extras, deMesa: _, envio: __, intento: ___, ...resto } = pedido;
   return {
     ...resto,
+    alergias: alergiasDePedido(pedido),
     items: items.map((linea) => ({
       lineaId: linea.lineaId,
       cantidad: linea.cantidad,

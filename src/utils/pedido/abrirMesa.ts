@@ -1,8 +1,10 @@
 // Any screen may start an order for a table; the shell, which changes the screens, says how.
 import { useEffect } from 'react';
+import type { PedidoListado } from '../../../comun/tipos/pedido.ts';
 import { usarUltima } from '../usarUltima.ts';
+import type { MesaConAlergias } from './pedidoEnCurso.ts';
 
-type Abrir = (mesa: string) => void;
+type Abrir = (mesa: MesaConAlergias) => void;
 
 let abrir: Abrir | null = null;
 
@@ -18,5 +20,14 @@ export function usarAperturaDeMesas(alAbrir: Abrir): void {
   }, [ultimo]);
 }
 
-/** Opens the sale on a table. An unfinished order there stays, and the sale asks whether it goes to this table. */
-export const abrirMesa: Abrir = (mesa) => abrir?.(mesa);
+/**
+ * Opens the sale on a table. An unfinished order there stays, and the sale asks whether it goes to this table.
+ * `anteriores`: the orders that its guests have had; what they declared in this business day holds for the next.
+ */
+export function abrirMesa(
+  mesa: string,
+  anteriores: readonly Pick<PedidoListado, 'alergias' | 'de_esta_jornada'>[] = [],
+): void {
+  const deHoy = anteriores.filter(({ de_esta_jornada }) => de_esta_jornada);
+  abrir?.({ mesa, alergias: [...new Set(deHoy.flatMap(({ alergias }) => alergias))] });
+}

@@ -42,6 +42,12 @@ interface ExtraEnCurso {
   importe: number;
 }
 
+/** A table, and what its guests have declared in an order that they had before. */
+export interface MesaConAlergias {
+  mesa: string;
+  alergias: readonly string[];
+}
+
 export interface PedidoEnCurso {
   mesaNumero: string;
   avisador: number | null;
@@ -51,6 +57,8 @@ export interface PedidoEnCurso {
   destino: string;
   cumpleanosNombre: string;
   alergias: string[];
+  /** They count while the order is for that table. */
+  deMesa?: MesaConAlergias;
   descuentoPersonal: boolean;
   /** Random half of its request keys. Saved with the lines: whatever comes back after a crash is sent once. */
   envio?: string;
@@ -65,7 +73,7 @@ export interface LineaEnviada extends Pick<LineaEnCurso, 'lineaId' | 'cantidad' 
 }
 
 /** What a request carried of the order in progress. */
-export interface Enviado extends Omit<PedidoEnCurso, 'items' | 'extras' | 'envio' | 'intento'> {
+export interface Enviado extends Omit<PedidoEnCurso, 'items' | 'extras' | 'deMesa' | 'envio' | 'intento'> {
   items: readonly LineaEnviada[];
   extras: readonly Pick<ExtraEnCurso, 'id'>[];
 }

@@ -13,6 +13,7 @@ import {
 import type { FormaDePago } from '../../../../comun/tipos/reparto.ts';
 import { type Base, lista } from '../../../db/sqlite.ts';
 import { hoyYMD, limiteDiaUtc, rangoUtc } from '../../../utils/fechas.ts';
+import { alergiasDePedido } from '../../catalogo/alergenosService.ts';
 import { inicioDeJornada } from '../../config/jornadaService.ts';
 import { adjuntarCamareros } from '../../personal/camarerosService.ts';
 import { completarPedidos, datosWebDePedidos, leerClientes, lineasDePedidos } from './pedidoCompleto.ts';
@@ -184,9 +185,10 @@ export function formaDePago(pedido: Pick<FilaPedido, 'metodo_pago'> & { con_data
 }
 
 export const listarCuentasAbiertas = (db: Base): CuentaAbierta[] =>
-  db.sql.all<CuentaAbierta>`SELECT id, numero_dia, evento, evento_nombre, mesa_numero, total, created_at
+  db.sql.all<Omit<CuentaAbierta, 'alergias'> & Pick<FilaPedido, 'alergias'>>`
+    SELECT id, numero_dia, evento, evento_nombre, mesa_numero, total, created_at, alergias
     FROM pedidos WHERE evento IS NOT NULL AND estado_pago <> 'pagado' AND estado <> 'cancelado'
-    ORDER BY created_at DESC, id DESC`;
+    ORDER BY created_at DESC, id DESC`.map((cuenta) => ({ ...cuenta, alergias: alergiasDePedido(cuenta) }));
 
 function conDatosWeb(db: Base, filas: FilaPedido[]) {
   const webs = datosWebDePedidos(

@@ -170,7 +170,9 @@ export function ModalPedido({
             <FilaDeAnadir
               {...bloque}
               onCambiado={onCambiado}
-              onOtroPedido={async () => (await cerrar()) && abrirMesa(pedido.mesa_numero ?? '')}
+              onOtroPedido={async () =>
+                (await cerrar()) && abrirMesa(pedido.mesa_numero ?? '', [ultimo.current])
+              }
             />
           )}
         </div>

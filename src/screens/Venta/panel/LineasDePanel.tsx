@@ -38,7 +38,7 @@ export function LineasDePanel(props: PropsDePanel & { extra: Ref<ExtraEscrito> }
             acciones={props.deLinea}
             activa={item.lineaId === activa}
             onActivar={activar}
-            alergiaCliente={alergiaDeLinea(item, pedido.alergias).join(', ')}
+            alergiaCliente={alergiaDeLinea(item, props.alergiasPorVigilar).join(', ')}
             descuentoPersonal={pedido.descuentoPersonal}
           />
         ))}

@@ -1,17 +1,20 @@
-import { BellRing, Info, TriangleAlert } from 'lucide-react';
+import { BellRing, Info, TriangleAlert, X } from 'lucide-react';
 import { useRef } from 'react';
 import { numeroDePedido } from '../../../../comun/numeroDePedido.ts';
 import type { Cargo } from '../../../../comun/tipos/cargo.ts';
-import type { AvisoAlergenos, CuentaAbierta } from '../../../../comun/tipos/pedido.ts';
+import type { CuentaAbierta } from '../../../../comun/tipos/pedido.ts';
+import { Boton } from '../../../components/Boton.tsx';
 import { Entrada } from '../../../components/Campo.tsx';
 import { CampoAlergias } from '../../../components/pedido/CampoAlergias.tsx';
 import { CampoMesa } from '../../../components/pedido/CampoMesa.tsx';
 import type { AccionesDeLinea } from '../../../components/pedido/LineaPedido.tsx';
 import { SelectorTactil } from '../../../components/SelectorTactil.tsx';
+import { avisosAlergiaCliente } from '../../../utils/catalogo/ingredientes.ts';
 import { clases } from '../../../utils/clases.ts';
 import type { AvisadoresDelLocal } from '../../../utils/pedido/avisadores.ts';
 import type { PedidoEnCurso } from '../../../utils/pedido/pedidoEnCurso.ts';
 import type { Totales } from '../../../utils/pedido/totalesPedido.ts';
+import { alergiasDeMesa, alergiasDePedido } from '../alergiasDePedido.ts';
 import { cuentaDeDestino, esCumpleanos, esParaRecoger, esPedidoNormal } from '../cuerpoDePedido.ts';
 import type { Tarea } from '../usarEnvio.ts';
 import type { ExtraEscrito } from './FormularioExtra.tsx';
@@ -27,7 +30,8 @@ export interface PropsDePanel {
   mostrarAvisador?: boolean;
   /** The automatic charges that apply. */
   cargosAuto: readonly Cargo[];
-  avisosAlergia: readonly AvisoAlergenos[];
+  /** What its dishes are held against. */
+  alergiasPorVigilar: readonly string[];
   cuentasAbiertas: readonly CuentaAbierta[];
   totales: Totales;
   /** What the order is busy with now. */
@@ -41,6 +45,7 @@ export interface PropsDePanel {
   onMesaNumeroChange(codigo: string): void;
   onAvisadorChange(avisador: number | null): void;
   onAlergiasChange(alergias: string[]): void;
+  onQuitarAlergiasDeMesa(): void;
   onAddExtra(concepto: string, importe: number): void;
   onRemoveExtra(id: string): void;
   /** A line's note is being typed, or no longer. */
@@ -78,7 +83,9 @@ const nombreDeCuenta = ({ evento_nombre, mesa_numero, ...cuenta }: CuentaAbierta
   }`;
 
 function Cabeza(props: PropsDePanel) {
-  const { pedido, cuentasAbiertas, avisosAlergia, avisadores, mostrarAvisador = true } = props;
+  const { pedido, cuentasAbiertas, avisadores, mostrarAvisador = true } = props;
+  const avisosAlergia = avisosAlergiaCliente(pedido.items, props.alergiasPorVigilar);
+  const conAlergiasDeMesa = alergiasDeMesa(pedido).length > 0;
   const cumpleanos = esCumpleanos(pedido);
   const conCuenta = cuentaDeDestino(pedido) !== null;
   const conAvisador = mostrarAvisador && esPedidoNormal(pedido) && avisadores.cantidad !== 0;
@@ -143,7 +150,18 @@ function Cabeza(props: PropsDePanel) {
           El avisador {enUso.avisador} ya está en uso (pedido #{numeroDePedido(enUso)}).
         </p>
       )}
-      <CampoAlergias valor={pedido.alergias} onChange={props.onAlergiasChange} />
+      <div className={clases(conAlergiasDeMesa && estilos.conQuitar)}>
+        <CampoAlergias valor={alergiasDePedido(pedido)} onChange={props.onAlergiasChange} />
+        {conAlergiasDeMesa && (
+          <Boton
+            icono={X}
+            aria-label="Quitar las alergias del pedido anterior de la mesa"
+            onClick={props.onQuitarAlergiasDeMesa}
+          >
+            Las de antes
+          </Boton>
+        )}
+      </div>
       {conAvisador && fueraDeRango && (
         <p className={estilos.fallo}>Solo hay {avisadores.cantidad} avisadores.</p>
       )}
