@@ -48,11 +48,12 @@ async function pasada(db: Base, io: ServidorIo): Promise<void> {
     const esElPrimero = !pasado;
     anotarFallo(db, io, registro, fallo, esElPrimero);
     if (!(fallo instanceof FalloSoap)) return;
+    // Until then the agency may be at fault, even if it has let another through.
+    if (esElPrimero && fallos_soap < MAX_FALLOS_SOAP) return;
     if (atascados.has(id)) {
       // Others get through and it does not.
       resolver(db, io, registro, { ok: false, motivo: fallo.message });
     } else {
-      if (esElPrimero && fallos_soap < MAX_FALLOS_SOAP) return;
       atascados.add(id);
       pasado = id;
     }

@@ -213,7 +213,20 @@ test('from its fifth Fault on a record lets the others by, and is given up once 
   hacienda.contestar(veredicto('Correcto'));
   faults(2);
   await sincronizar();
-  expect(estados()).toEqual(['ERROR 6', 'ERROR 2', 'SYNCHRONIZED 0', 'SYNCHRONIZED 0']);
+  expect(estados(), 'the second has had one of its own').toEqual([
+    'ERROR 6',
+    'PENDING 2',
+    'SYNCHRONIZED 0',
+    'PENDING 0',
+  ]);
+  faults(4);
+  for (let vez = 0; vez < 3; vez++) await sincronizar();
+  expect(estados()).toEqual(['ERROR 6', 'PENDING 5', 'SYNCHRONIZED 0', 'PENDING 0']);
+  local.db.exec("UPDATE verifactu_registros SET updated_at = datetime('now', '-31 minutes')");
+  hacienda.contestar(veredicto('Correcto'));
+  faults(1);
+  await sincronizar();
+  expect(estados()).toEqual(['ERROR 6', 'ERROR 7', 'SYNCHRONIZED 0', 'SYNCHRONIZED 0']);
   expect(registros()[0]?.ultimo_error).toBe('La AEAT respondió 500: Codigo[4104]. NIF');
   const enPantalla = emitir.mock.calls.flatMap(([evento, pedido]) =>
     evento === 'pedido:actualizado' ? [(pedido as PedidoCompleto).factura] : [],
