@@ -9,6 +9,7 @@ import { olvidarEnlace } from '../../server/services/equipos/enlaceMaster.ts';
 import { siguienteNumero } from '../../server/services/verifactu/contenidoRegistro.ts';
 import { abrirOtroPc } from '../elenco/copias.ts';
 import { abrirEnCadaPrueba, ana, local, reabrir, servirMesa } from '../elenco/escena.ts';
+import { EMPRESA } from '../elenco/facturacion.ts';
 import { emparejar, type Terminal } from '../elenco/terminales.ts';
 import { abrirCentral, type Central } from '../terceros/central.ts';
 
@@ -87,6 +88,8 @@ test.each([
     central.enlazar(local);
     await ana.lograr('POST', `/api/terminal/1/revocar`);
     await vender();
+    await vender();
+    await ana.lograr('POST', '/api/facturas/completa-de-pedido', { pedido_id: 3, cliente: EMPRESA });
     registrar(7);
     local.db.exec("UPDATE verifactu_registros SET estado = 'SYNCHRONIZED', csv_rvs = 'CSV' || id");
     ajustar({ carta_master_version: '5', master_config_version: '9', master_config_fallida: '10' });
@@ -111,10 +114,22 @@ test.each([
       { estado: 'SYNCHRONIZED', csv_rvs: 'CSV1' },
     ]);
     await vender();
-    expect(facturas().map((numero) => numero.slice(-5))).toEqual(['00001', '00003']);
-    expect(avisos(local.db)).toEqual([]);
+    expect(facturas().map((numero) => numero.slice(-5))).toEqual(['00001', '00004']);
+    const anio = new Date().getFullYear();
+    expect(avisos(local.db)).toEqual([
+      expect.stringContaining(
+        `después de la copia: de A-${anio}-00002 a A-${anio}-00003, F-${anio}-00001, de A2 a A7. `,
+      ),
+    ]);
   },
 );
+
+test('a copy of all that was invoiced leaves nothing to tell', async () => {
+  const { ruta } = await ana.lograr('POST', '/api/backup/completa/ahora');
+  await ana.lograr('POST', RESTAURAR, { ruta });
+  await reabrir();
+  expect(avisos(local.db)).toEqual([]);
+});
 
 test('a terminal that was paired again after its revocation stays', async () => {
   await ana.lograr('POST', '/api/terminal/1/revocar');

@@ -19,7 +19,7 @@ import {
 import { masterConfigurado, olvidarConexiones, relevoEnCurso } from '../equipos/enlaceMaster.ts';
 import { tokenIlegible } from '../equipos/origenPeticion.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
-import { continuarNumeracion } from '../facturacion/registroFacturas.ts';
+import { continuarNumeracion, type NumerosPerdidos } from '../facturacion/registroFacturas.ts';
 import { conservarRevocaciones, conservarSecretos } from '../red/revocarTerminales.ts';
 import { olvidarConfigAplicada } from '../tunel/protocolo/configRemota.ts';
 import { continuarSeries } from '../verifactu/contenidoRegistro.ts';
@@ -48,7 +48,7 @@ export function ponerAlDiaLoRestaurado(db: Base, restauracion: Restauracion): vo
   const anterior = abrirAnterior(db);
   try {
     transaccion(db, () => {
-      const sigueLaNumeracion = !!anterior && traer(db, anterior, copia);
+      const perdidas = anterior && traer(db, anterior, copia);
       paso(db, 'el enlace de la copia', () => {
         if (copia.completa && !(anterior && masterConfigurado(anterior))) olvidarConexiones(db);
       });
@@ -56,11 +56,12 @@ export function ponerAlDiaLoRestaurado(db: Base, restauracion: Restauracion): vo
       paso(db, 'las cartas enviadas', () => olvidarCartasEnviadas(db));
       paso(db, 'lo subido a la carta web', () => desconfiarDeLoSubido(db, db));
       const sinConfirmar = paso(db, 'las facturas por enviar', () =>
-        continuarEnvios(db, sigueLaNumeracion ? anterior : undefined),
+        continuarEnvios(db, perdidas && anterior),
       );
       paso(db, 'los avisos', () =>
         dejarAvisos(db, [
-          ...(sigueLaNumeracion ? [] : [avisoDeFacturas(copia)]),
+          ...(perdidas ? [] : [avisoDeFacturas(copia)]),
+          ...(perdidas?.length ? [avisoDePerdidas(perdidas)] : []),
           ...(sinConfirmar?.length ? [avisoSinConfirmar(sinConfirmar)] : []),
           ...porRevisar(db),
         ]),
@@ -72,8 +73,8 @@ export function ponerAlDiaLoRestaurado(db: Base, restauracion: Restauracion): vo
   }
 }
 
-/** Gives whether the invoices' numbers go on where they were. */
-function traer(db: Base, anterior: Base, { completa }: { completa: boolean }): boolean {
+/** Gives the invoices that only the replaced base holds; undefined unless their numbers go on here. */
+function traer(db: Base, anterior: Base, { completa }: { completa: boolean }): NumerosPerdidos[] | undefined {
   paso(db, 'los ajustes de este equipo', () => {
     const propios = ajustesDeEsteEquipo(anterior);
     // A full copy may be all that a new or reinstalled PC has of its link.
@@ -85,12 +86,11 @@ function traer(db: Base, anterior: Base, { completa }: { completa: boolean }): b
   paso(db, 'lo subido a la carta web', () => desconfiarDeLoSubido(db, anterior));
   paso(db, 'las versiones de las cartas', () => conservarVersionesMasAltas(db, anterior));
   paso(db, 'lo enviado a la AEAT', () => continuarRegistros(db, anterior));
-  return !!paso(db, 'la numeración de las facturas', () => {
-    if (emisor(db) !== emisor(anterior)) return false;
-    continuarNumeracion(db, anterior);
-    continuarSeries(db, anterior);
+  return paso(db, 'la numeración de las facturas', () => {
+    if (emisor(db) !== emisor(anterior)) return undefined;
+    const perdidas = [...continuarNumeracion(db, anterior), ...continuarSeries(db, anterior)];
     // A PC that takes over may have an old base of this same restaurant.
-    return !relevoEnCurso(anterior) && (haFacturado(anterior) || !haFacturado(db));
+    return !relevoEnCurso(anterior) && (haFacturado(anterior) || !haFacturado(db)) ? perdidas : undefined;
   });
 }
 
@@ -125,6 +125,13 @@ function avisoDeFacturas({ creada }: { creada: string }): string {
   const instante = Number.isNaN(fecha.getTime()) ? '' : textoUtc(fecha);
   const cuando = instante && ` es del ${fechaLocalDeUtc(instante)} a las ${horaLocalDeUtc(instante)}`;
   return `La copia${cuando || ' no dice de cuándo es'}: las facturas emitidas después no están aquí. Si las hubo, pon una serie nueva en Ajustes para no repetir sus números.`;
+}
+
+function avisoDePerdidas(perdidas: NumerosPerdidos[]): string {
+  const tramos = perdidas.map(({ primero, ultimo }) =>
+    primero === ultimo ? primero : `de ${primero} a ${ultimo}`,
+  );
+  return `Facturas emitidas después de la copia: ${tramos.join(', ')}. Los clientes las tienen, pero ya no están en este PC ni en su libro de IVA. Apunta los números y díselo a tu asesor.`;
 }
 
 const MAX_PEDIDOS = 10;

@@ -38,6 +38,12 @@ interface FacturaNueva {
   origen?: OrigenFactura;
 }
 
+/** As they are written on the invoices. */
+export interface NumerosPerdidos {
+  primero: string;
+  ultimo: string;
+}
+
 /** Only inside the caller's transaction: when that fails, the number is free for the next invoice. */
 export function insertar(db: Base, factura: FacturaNueva): number {
   const { serie, fecha, cliente, lineas, origen = 'tpv' } = factura;
@@ -70,14 +76,19 @@ export function reservarNumero(db: Base, serie: string, anio: number): number {
   return ultimo;
 }
 
-/** The numbers that another base of the same issuer has given are taken here too. */
-export function continuarNumeracion(db: Base, otra: Base): void {
-  for (const { serie, anio, ultimo } of ultimosNumeros(otra)) {
-    db.sql.run`INSERT INTO fact_contadores (serie, anio, ultimo)
-      SELECT ${serie}, ${anio}, max(${ultimo}, coalesce(max(numero), 0)) FROM fact_facturas
-        WHERE serie = ${serie} AND anio = ${anio}
-      ON CONFLICT (serie, anio) DO UPDATE SET ultimo = max(ultimo, excluded.ultimo)`;
-  }
+/**
+ * The numbers that another base of the same issuer has given are taken here too. Gives, for each series, the first and
+ * the last of them that this base knows nothing of.
+ */
+export function continuarNumeracion(db: Base, otra: Base): NumerosPerdidos[] {
+  const aqui = ultimosNumeros(db);
+  return ultimosNumeros(otra).flatMap(({ serie, anio, ultimo }) => {
+    const conocido = aqui.find((otro) => otro.serie === serie && otro.anio === anio)?.ultimo ?? 0;
+    if (ultimo <= conocido) return [];
+    db.sql.run`INSERT INTO fact_contadores (serie, anio, ultimo) VALUES (${serie}, ${anio}, ${ultimo})
+      ON CONFLICT (serie, anio) DO UPDATE SET ultimo = excluded.ultimo`;
+    return { primero: textoNumero(serie, anio, conocido + 1), ultimo: textoNumero(serie, anio, ultimo) };
+  });
 }
 
 /** Those of the invoices too, since a counter may be missing. */

@@ -10,6 +10,7 @@ import { getConfig, setConfig } from '../config/configService.ts';
 import { ivaLocal, leerDato } from '../config/datosLocal.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
 import { ivaDeLinea } from '../facturacion/pedidoEnFactura.ts';
+import type { NumerosPerdidos } from '../facturacion/registroFacturas.ts';
 import { lineasCobradas } from '../pedidos/lineas/lineasCobradas.ts';
 import { calcularDesglosePorTipo, conIvaFacturado } from './lineas.ts';
 import { textoXml } from './xml.ts';
@@ -71,16 +72,19 @@ function ultimoNumero(db: Base, serie: string): number {
   return Math.max(ultimo?.numero ?? 0, numerosDeOtrasBases(db)[serie] ?? 0);
 }
 
-/** The numbers that another base of the same issuer has given count as given here. */
-export function continuarSeries(db: Base, otra: Base): void {
+/** As `continuarNumeracion`, for the records of the tax agency. */
+export function continuarSeries(db: Base, otra: Base): NumerosPerdidos[] {
   const numeros = numerosDeOtrasBases(db);
   const usadas = otra.sql.all<{ serie: string }>`SELECT DISTINCT serie FROM verifactu_registros`;
-  for (const serie of new Set([
-    ...usadas.map((fila) => fila.serie),
-    ...Object.keys(numerosDeOtrasBases(otra)),
-  ]))
-    numeros[serie] = Math.max(numeros[serie] ?? 0, ultimoNumero(otra, serie));
-  if (Object.keys(numeros).length) setConfig(db, K_NUMEROS, JSON.stringify(numeros));
+  const series = new Set([...usadas.map(({ serie }) => serie), ...Object.keys(numerosDeOtrasBases(otra))]);
+  const perdidos = [...series].flatMap((serie) => {
+    const [conocido, ultimo] = [ultimoNumero(db, serie), ultimoNumero(otra, serie)];
+    if (ultimo <= conocido) return [];
+    numeros[serie] = ultimo;
+    return { primero: `${serie}${conocido + 1}`, ultimo: `${serie}${ultimo}` };
+  });
+  if (perdidos.length) setConfig(db, K_NUMEROS, JSON.stringify(numeros));
+  return perdidos;
 }
 
 /**
