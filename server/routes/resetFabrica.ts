@@ -1,4 +1,5 @@
 import { baseDe, crearRouter } from '../compartidos.ts';
+import { seriesUsadas } from '../services/copias/seriesUsadas.ts';
 import { esPeticionLocal } from '../services/equipos/origenPeticion.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
@@ -10,6 +11,10 @@ export const resetFabricaRouter = crearRouter();
 resetFabricaRouter.post('/pin', async (req, res) => {
   await exigirEnPeticion(baseDe(req), req, 'supervisor');
   res.json({ ok: true });
+});
+
+resetFabricaRouter.get('/series', (req, res) => {
+  res.json(seriesUsadas(baseDe(req)));
 });
 
 resetFabricaRouter.post('/preparar', async (req, res) => {

@@ -35,6 +35,7 @@ import {
   ponerTokenDeDispositivos,
 } from './clavesDeEsteEquipo.ts';
 import { leerMarca, quitarMarca } from './marcaDeRestaurada.ts';
+import { seriesUsadas } from './seriesUsadas.ts';
 
 /** A line for each, for the screens, until somebody takes them away. */
 const AVISOS = 'avisos_tras_restaurar';
@@ -102,8 +103,7 @@ const emisor = (db: Base): string =>
     .nif.toUpperCase()
     .replace(/[^A-Z0-9]/g, '');
 
-const haFacturado = (db: Base): boolean =>
-  !!db.sql.get`SELECT 1 FROM fact_contadores UNION ALL SELECT 1 FROM verifactu_registros LIMIT 1`;
+const haFacturado = (db: Base): boolean => seriesUsadas(db).length > 0;
 
 /** Undefined when it cannot be read. */
 function abrirAnterior(db: Base): Base | undefined {

@@ -1,6 +1,6 @@
 import { memo, useState } from 'react';
 import type { ProductoConIva } from '../../../comun/tipos/ivaProductos.ts';
-import { TIPOS_IVA, textoIva } from '../../utils/catalogo/cartasDeCanal.ts';
+import { CUAL_ES_EL_IVA, TIPOS_IVA, textoIva } from '../../utils/catalogo/cartasDeCanal.ts';
 import { textoProductos } from '../../utils/catalogo/editorCarta.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
@@ -80,8 +80,8 @@ export function ModalIvaProductos({ alCerrar, alGuardar }: PropsDeIva) {
     >
       <div className={estilos.cuerpo}>
         <p className={estilos.nota}>
-          Comida y bebidas sin alcohol: 10 %. Bebidas alcohólicas: 21 %. Marcado con un punto lo que se
-          sugiere; no se guarda nada hasta que pulses «Guardar cambios».
+          {CUAL_ES_EL_IVA} Marcado con un punto lo que se sugiere; no se guarda nada hasta que pulses «Guardar
+          cambios».
         </p>
         {revision.datos && (
           <div className={estilos.barra}>

@@ -98,7 +98,7 @@ export function HerramientasDeCarta({ catalogo, avisos, abrir }: PropsDeHerramie
       </Boton>
       <Boton
         {...(sinIva > 0 && { className: estilos.ojo, icono: TriangleAlert })}
-        title="Revisa el IVA de cada producto (comida 10 %, bebidas alcohólicas 21 %) para las facturas"
+        title="Revisa el IVA de cada producto para las facturas"
         onClick={() => abrir({ tipo: 'iva' })}
       >
         IVA de los productos{sinIva > 0 && ` (${sinIva} sin IVA)`}

@@ -44,6 +44,7 @@ export const apiMantenimiento = ({ get, post, borrar }: Verbos) => ({
   cancelarRestauracion: () => post<Hecho>('/api/backup/completa/cancelar-restauracion'),
   prepararReset: () =>
     post<{ ok: true; copia: string }>('/api/reset-fabrica/preparar', { confirmacion: 'BORRAR' }),
+  getSeriesUsadas: () => get<string[]>('/api/reset-fabrica/series'),
   comprobarPinReset: () => post<Hecho>('/api/reset-fabrica/pin'),
 
   getArranqueMaster: () => get<EstadoArranqueMaster>('/api/arranque/master'),

@@ -19,6 +19,9 @@ export const CARTAS_CANAL = CARTAS.map((id) => ({ id, ...CARTA_POR_ID[id] }));
 
 export const TIPOS_IVA = [10, 21, 4, 0];
 
+export const CUAL_ES_EL_IVA =
+  'Comida y bebidas sin alcohol: 10 %. Bebidas alcohólicas: 21 %, pero las que se sirven en el local suelen pagar el 10 %: pregunta a tu asesor.';
+
 export const textoIva = (iva: number): string => `${String(iva).replace('.', ',')} %`;
 
 /** By the exact name: any other family that the owner makes has to stay in sight. */

@@ -9,7 +9,7 @@ import { EntradaNumero } from '../../../components/EntradaNumero.tsx';
 import { Grupo } from '../../../components/Grupo.tsx';
 import { Interruptor } from '../../../components/Interruptor.tsx';
 import { alternar } from '../../../utils/catalogo/carrusel.ts';
-import { TIPOS_IVA, textoIva } from '../../../utils/catalogo/cartasDeCanal.ts';
+import { CUAL_ES_EL_IVA, TIPOS_IVA, textoIva } from '../../../utils/catalogo/cartasDeCanal.ts';
 import { SIMBOLO_ALERGENO } from '../../../utils/catalogo/ingredientes.ts';
 import { urlApi } from '../../../utils/servidor/baseApi.ts';
 import formulario from '../formulario.module.css';
@@ -81,9 +81,7 @@ export function DatosDeVenta({ ficha, cambiar, cocinas, ivaInicial, costeGestion
             value={ficha.iva}
             onChange={(iva) => cambiar({ iva })}
           />
-          <p className={formulario.nota}>
-            Obligatorio para las facturas: comida y bebidas sin alcohol 10 %, bebidas alcohólicas 21 %.
-          </p>
+          <p className={formulario.nota}>Obligatorio para las facturas. {CUAL_ES_EL_IVA}</p>
         </div>
         <div className={formulario.apartado}>
           <Campo

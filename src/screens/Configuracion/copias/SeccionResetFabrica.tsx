@@ -8,7 +8,8 @@ import { alFinal, Modal } from '../../../components/Modal.tsx';
 import { ErrorApi } from '../../../utils/errores.ts';
 import { puente } from '../../../utils/puente.ts';
 import { esModoTerminal } from '../../../utils/servidor/baseApi.ts';
-import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { type ClienteApi, clienteApi } from '../../../utils/servidor/clienteApi.ts';
+import { usarDatos } from '../../../utils/servidor/usarDatos.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
 import { Bloque, Linea } from '../piezas/Bloque.tsx';
 import estilos from './copias.module.css';
@@ -20,6 +21,8 @@ const EN_EL_PRINCIPAL = {
     'Deja Tavol como recién instalado: borra la carta, las ventas, la caja, los clientes, los ajustes, los terminales y la conexión con el master. Antes se guarda una copia en Documentos > Tavol.',
   aviso: 'Se borrará todo lo de este PC.',
   guardado: 'Copia guardada. ',
+  /** Whose numbers begin again. */
+  series: (api: ClienteApi) => api.getSeriesUsadas(),
   preparar: (): Promise<unknown> => clienteApi.prepararReset(),
   reiniciar: (posConfig: PosConfig) => posConfig.resetReiniciar(),
 };
@@ -29,6 +32,7 @@ const EN_UN_TERMINAL: typeof EN_EL_PRINCIPAL = {
     'Desconecta este terminal del PC principal y lo deja como recién instalado. No borra nada del principal.',
   aviso: 'Este terminal se desconectará del principal.',
   guardado: '',
+  series: async () => [],
   // A terminal whose principal is gone must still be able to start afresh.
   preparar: () =>
     clienteApi.comprobarPinReset().catch((error) => {
@@ -66,6 +70,7 @@ function ModalReset({ reset, posConfig, alCerrar }: PropsDeReset) {
   const [escrito, ponerEscrito] = useState('');
   const [resultado, ponerResultado] = useState<{ reinicia: boolean }>();
   const { ocupado, error, ejecutar } = usarAccion();
+  const { datos: series = [] } = usarDatos(reset.series);
   const confirmado = escrito.trim().toUpperCase() === 'BORRAR';
 
   async function borrar(evento: FormEvent) {
@@ -120,6 +125,13 @@ function ModalReset({ reset, posConfig, alCerrar }: PropsDeReset) {
         <p>
           {reset.aviso} <b>No se puede deshacer desde Tavol.</b>
         </p>
+        {series.length > 0 && (
+          <p>
+            Ya se han emitido facturas ({series.length > 1 ? 'series' : 'serie'} {series.join(', ')}), y su
+            numeración volverá a empezar. Para no repetir números, pon una serie nueva en Ajustes › Pagos y
+            facturación antes de la primera venta.
+          </p>
+        )}
         <Campo rotulo="Escribe BORRAR para confirmar">
           <Entrada autoFocus value={escrito} onChange={(evento) => ponerEscrito(evento.target.value)} />
         </Campo>
