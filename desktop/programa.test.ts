@@ -5,6 +5,7 @@ import { basename, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { abrirArchivo } from '../server/db/sqlite.ts';
 import type { ServidorEnMarcha } from '../server/index.ts';
+import { setConfig } from '../server/services/config/configService.ts';
 import { fijarMotivoCierre } from '../server/services/tunel/motivoCierre.ts';
 import { puertoLibre } from '../test/elenco/puertoLibre.ts';
 import type { AjustesLocales } from './ajustes.ts';
@@ -114,6 +115,7 @@ async function conUnaPaginaRota(): Promise<Buffer> {
   const { rootpage, tamano } = db.sql.get<{ rootpage: number; tamano: number }>`
     SELECT rootpage, (SELECT page_size FROM pragma_page_size) AS tamano FROM sqlite_master
     WHERE name = 'cobros_efectivo_master'` ?? { rootpage: 0, tamano: 0 };
+  setConfig(db, 'backup_carpeta', 'E:\\copias');
   db.close();
   const base = readFileSync(ruta);
   cascaron.borrar();
@@ -162,6 +164,7 @@ test('a start that cannot go on says why and ends with a code', async () => {
     [{ ajustes: '{"modo":"cli' }, /ajustes de este equipo están dañados/],
     [{ base: 'ruido'.repeat(1000) }, RECUPERAR],
     [{ base: await conUnaPaginaRota() }, RECUPERAR],
+    [{ base: await conUnaPaginaRota() }, /E:\\copias\ny, de los días .*Copias de seguridad\n/s],
   ];
   for (const [equipo, motivo] of casos) {
     const { cascaron } = await encender(equipo);

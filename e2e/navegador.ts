@@ -16,6 +16,9 @@ export async function abrirLocal(servidor: Partial<OpcionesServidor> = {}, carpe
   const restaurante = await abrirRestaurante({ pantallas: inject('pantallas'), ...servidor }, carpeta);
   // A new base would open with its first steps over the screen.
   setConfig(restaurante.db, 'asistente_pendiente', 'no');
+  // Without them a band would stand above it.
+  setConfig(restaurante.db, 'fact_emisor_nombre', 'Casa Pepa, S. L.');
+  setConfig(restaurante.db, 'fact_emisor_nif', 'B00000000');
   // The one that the machine has: playwright-core brings none.
   const executablePath = buscarNavegador();
   if (!executablePath)

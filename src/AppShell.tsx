@@ -5,8 +5,10 @@ import estilos from './AppShell.module.css';
 import { AvisoActualizacion } from './components/actualizaciones/AvisoActualizacion.tsx';
 import { PrimerosPasos } from './components/enlace/PrimerosPasos.tsx';
 import { AvisoCopiaNube } from './components/marco/AvisoCopiaNube.tsx';
+import { AvisoCopias } from './components/marco/AvisoCopias.tsx';
 import { AvisoPrincipalRechazado } from './components/marco/AvisoPrincipalRechazado.tsx';
 import { AvisoReloj } from './components/marco/AvisoReloj.tsx';
+import { AvisoSinEmisor } from './components/marco/AvisoSinEmisor.tsx';
 import { AvisosEnVivo } from './components/marco/AvisosEnVivo.tsx';
 import { AvisoTrasRestaurar } from './components/marco/AvisoTrasRestaurar.tsx';
 import { BarraLateral } from './components/marco/BarraLateral.tsx';
@@ -19,6 +21,7 @@ import { dejarParaElSiguiente } from './screens/Venta/dejarParaElSiguiente.ts';
 import { usarAperturaDeMesas } from './utils/pedido/abrirMesa.ts';
 import type { MesaConAlergias } from './utils/pedido/pedidoEnCurso.ts';
 import { sePuedeSalir } from './utils/salidaDePantalla.ts';
+import { canalActual } from './utils/servidor/baseApi.ts';
 import { usarSesion } from './utils/sesion/almacenSesion.ts';
 
 /** The board's code is fetched ahead, but only once the sale has had the machine to itself. */
@@ -65,15 +68,19 @@ export function AppShell() {
         <PrimerosPasos />
         <AvisoActualizacion />
         <div className={estilos.marco}>
-          {/* The most pressing one first: it alone is shown. */}
-          <div className={estilos.avisos}>
-            <AvisoPrincipalRechazado
-              irALaConexion={() => irA('ajustes', { ajuste: { seccion: 'conexion' } })}
-            />
-            <AvisoReloj />
-            <AvisoCopiaNube />
-            <AvisoTrasRestaurar />
-          </div>
+          {/* The most pressing one first: it alone is shown, and none to customers. */}
+          {canalActual() !== 'kiosco' && (
+            <div className={estilos.avisos}>
+              <AvisoPrincipalRechazado
+                irALaConexion={() => irA('ajustes', { ajuste: { seccion: 'conexion' } })}
+              />
+              <AvisoReloj />
+              <AvisoCopias />
+              <AvisoCopiaNube />
+              <AvisoTrasRestaurar />
+              <AvisoSinEmisor irAlCampo={(campo) => irA('ajustes', { ajuste: { campo } })} />
+            </div>
+          )}
           <AvisosEnVivo />
           <BarraLateral activeScreen={activeScreen} onNavigate={(id) => irA(id)} />
           <main className={estilos.pantalla}>

@@ -41,6 +41,13 @@ export interface EstadoCopiasDiarias {
   ultimoBackup: RegistroDeCopia | null;
 }
 
+/** The daily copy has been failing for a day. */
+export interface AvisoDeCopias {
+  carpeta: string;
+  /** The usual folder, which gets one a day meanwhile; null when it is the one that fails. */
+  reserva: { carpeta: string; seGuarda: boolean } | null;
+}
+
 export interface EstadoCopiaCompleta {
   carpeta: string;
   ruta: string;

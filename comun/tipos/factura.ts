@@ -164,6 +164,8 @@ export interface RegistroAuditoria {
   created_at: string;
 }
 
+export type DatoDelEmisor = 'nombre' | 'nif';
+
 /** The invoicing settings in force. */
 export interface AjustesFactura {
   nombre: string;

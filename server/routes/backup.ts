@@ -1,5 +1,5 @@
 import type { Request, RequestHandler } from 'express';
-import { baseDe, crearRouter } from '../compartidos.ts';
+import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { exigirParte } from '../partes.ts';
 import { ponerCopiaAlCerrar } from '../services/copias/copiaCompleta.ts';
 import { historialDeCopias } from '../services/copias/entorno.ts';
@@ -26,7 +26,10 @@ backupRouter.get('/estado', (req, res) => {
 });
 
 backupRouter.post('/ahora', async (req, res) => {
-  res.json(await copiasDe(req).hacerCopiaDiaria());
+  const resultado = await copiasDe(req).hacerCopiaDiaria();
+  // The band that tells of failed copies may have to go.
+  ioDe(req).emit('datos:cambio', { ambito: 'config' });
+  res.json(resultado);
 });
 
 backupRouter.get('/completa', async (req, res) => {

@@ -5,9 +5,12 @@ import { CLAVE_SERVIDOR } from '../services/actualizaciones/principal.ts';
 import { esSecreto, getAllConfig, revelarValor } from '../services/config/configService.ts';
 import { guardarAjuste, pideClaveDeFacturas } from '../services/config/guardarAjuste.ts';
 import { CLAVE_TOKEN, exigirEsteEquipo } from '../services/equipos/origenPeticion.ts';
+import { faltaDelEmisor } from '../services/facturacion/ajustes.ts';
 import { K } from '../services/gestion/enlace.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
+import { modoPropio } from '../services/verifactu/facturaService.ts';
 import { fallo } from '../utils/fallo.ts';
+import { copiasDe } from './backup.ts';
 
 /** The machine's identity: no screen reads it alone or writes it. */
 const PROTEGIDA = 'instalacion_id';
@@ -28,6 +31,15 @@ export const configRouter = crearRouter();
 
 configRouter.get('/', (req, res) => {
   res.json(getAllConfig(baseDe(req), HASHES_DE_CLAVES));
+});
+
+// The bands above the screens, here because every role reads this area.
+configRouter.get('/avisos/copias', (req, res) => {
+  res.json({ aviso: copiasDe(req).avisoDeCopias() });
+});
+
+configRouter.get('/avisos/emisor', (req, res) => {
+  res.json({ faltan: modoPropio(baseDe(req)) ? faltaDelEmisor(baseDe(req)) : [] });
 });
 
 configRouter.get('/:clave/valor', (req, res) => {

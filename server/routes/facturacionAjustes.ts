@@ -1,4 +1,4 @@
-import { baseDe, crearRouter } from '../compartidos.ts';
+import { baseDe, crearRouter, ioDe } from '../compartidos.ts';
 import { cambiarAjustes, respuestaAjustes } from '../services/facturacion/ajustes.ts';
 import { guardarIvas, listarIvaProductos } from '../services/facturacion/ivaProductos.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
@@ -11,7 +11,9 @@ facturacionAjustesRouter.get('/ajustes', (req, res) => {
 
 facturacionAjustesRouter.put('/ajustes', async (req, res) => {
   await exigirEnPeticion(baseDe(req), req, 'facturas');
-  res.json(cambiarAjustes(baseDe(req), req.body ?? {}));
+  const respuesta = cambiarAjustes(baseDe(req), req.body ?? {});
+  ioDe(req).emit('datos:cambio', { ambito: 'config' });
+  res.json(respuesta);
 });
 
 facturacionAjustesRouter.get('/iva-productos', (req, res) => {

@@ -4,10 +4,8 @@ import type { MesaConAlergias } from '../utils/pedido/pedidoEnCurso.ts';
 import type { ClaveDeSeccion } from './Configuracion/pestanasAjustes.ts';
 import { NuevoPedidoScreen } from './Venta/NuevoPedidoScreen.tsx';
 
-/** The settings block that a notice leads to. */
-export interface AjusteInicial {
-  seccion: ClaveDeSeccion;
-}
+/** The settings block, or the field, that a notice leads to. */
+export type AjusteInicial = { seccion: ClaveDeSeccion } | { campo: string };
 
 export interface PropsDePantalla {
   /** The table that a new order is started for. */

@@ -1,5 +1,5 @@
-import { existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import { abrirArchivo, type Base } from '../../server/db/sqlite.ts';
@@ -192,6 +192,44 @@ describe('the daily copy', () => {
     expect(await diarias()).toBe(1);
     await reloj.avanzar(2 * HORA);
     expect(await diarias()).toBeGreaterThan(1);
+  });
+
+  test('a chosen folder that is gone is told after a day of failures, and the usual one gets a copy a day', async () => {
+    const reloj = crearRelojDePrueba();
+    // The history goes by the PC's own clock, so what is past is moved back in it.
+    const pc = await abrirOtroPc({ copias: { reloj: { ...reloj, ahora: Date.now } } });
+    const { db, carpeta } = pc.local;
+    const eva = pc.local.persona('Eva');
+    const elegida = join(carpeta, 'usb', 'copias');
+    const habitual = join(carpeta, 'Documentos', 'Tavol', 'Copias de seguridad');
+    const aviso = async () => (await eva.lograr('GET', '/api/config/avisos/copias')).aviso;
+    const guardadas = () =>
+      db.sql.all<{ ruta: string }>`SELECT ruta FROM copias_seguridad WHERE estado = 'ok'`.filter(
+        ({ ruta }) => dirname(ruta) === habitual && existsSync(ruta),
+      ).length;
+    const pasar = async (horas: number) => {
+      db.sql.run`UPDATE copias_seguridad SET created_at = datetime(created_at, ${`-${horas} hours`})`;
+      await reloj.avanzar(HORA);
+    };
+    writeFileSync(join(carpeta, 'usb'), 'no es una carpeta');
+    setConfig(db, 'backup_carpeta', elegida);
+
+    await pasar(0);
+    await pasar(24 * 5);
+    expect(await aviso(), 'the PC was off for days').toBeNull();
+    for (let n = 0; n < 23; n++) await pasar(1);
+    expect([await aviso(), guardadas()]).toEqual([null, 0]);
+    await pasar(1);
+    const avisado = { carpeta: elegida, reserva: { carpeta: habitual, seGuarda: true } };
+    expect([await aviso(), guardadas()]).toEqual([avisado, 1]);
+    await pasar(1);
+    expect(guardadas(), 'one a day').toBe(1);
+    await pasar(24);
+    expect([await aviso(), guardadas()]).toEqual([avisado, 2]);
+
+    rmSync(join(carpeta, 'usb'));
+    await pasar(1);
+    expect([await aviso(), readdirSync(elegida).length, guardadas()]).toEqual([null, 1, 2]);
   });
 
   test('stands alone, clears away the old ones, and restores without taking the photos or the link', async () => {

@@ -68,3 +68,15 @@ test('the owner reads that his invoices reach the agency only when they do, and 
   ajustar({ verifactu_activo: 'no' });
   expect(await aviso()).toMatch(/^mal: .*DESACTIVADO.*1 factura espera/);
 });
+
+test('what an own invoice lacks of its issuer is told only while the restaurant issues its own', async () => {
+  const faltan = async () => (await ana.lograr('GET', '/api/config/avisos/emisor')).faltan;
+  ajustar({ local_nombre: '', local_nif: '', fact_emisor_nombre: '', fact_emisor_nif: '' });
+  expect(await faltan()).toEqual(['nombre', 'nif']);
+  ajustar({ local_nombre: 'Casa Pepa' });
+  expect(await faltan()).toEqual(['nif']);
+  facturarConQuaderno();
+  expect(await faltan()).toEqual([]);
+  ajustar({ quaderno_cuenta: '', fact_emisor_nif: 'B12345674' });
+  expect(await faltan()).toEqual([]);
+});

@@ -1,10 +1,9 @@
 // What to tell whoever finds the restaurant's base damaged. Nothing is moved for him: it may still be worth saving.
 import { dirname } from 'node:path';
 import { abrirArchivo } from '../../db/sqlite.ts';
-import { getConfig } from '../config/configService.ts';
 import { BASE } from './archivos.ts';
 import { estaDanada } from './baseSuelta.ts';
-import { carpetaPorDefecto } from './entorno.ts';
+import { carpetaElegida, carpetaPorDefecto } from './entorno.ts';
 
 /** Undefined for a failure of another kind. */
 export function comoRecuperarLaBase(
@@ -13,10 +12,12 @@ export function comoRecuperarLaBase(
   documentos: string,
 ): string | undefined {
   if (![error, (error as Error).cause].some(estaDanada)) return undefined;
+  // While the chosen folder fails, the copies go to the usual one.
+  const carpetas = new Set([carpetaConfigurada(rutaBase), carpetaPorDefecto(documentos)].filter(Boolean));
   return `la base de datos de este PC está dañada. No se ha borrado ni movido nada.
 
 Las copias de seguridad están en:
-${carpetaConfigurada(rutaBase) || carpetaPorDefecto(documentos)}
+${[...carpetas].join('\ny, de los días en que esa carpeta no estaba, en:\n')}
 
 Para recuperar una:
 1. Lleva a otra carpeta, sin borrarlos, los archivos que empiezan por «${BASE}» de:
@@ -32,7 +33,7 @@ function carpetaConfigurada(rutaBase: string): string | undefined {
   try {
     const db = abrirArchivo(rutaBase, { soloLectura: true });
     try {
-      return getConfig(db, 'backup_carpeta')?.trim();
+      return carpetaElegida(db);
     } finally {
       db.close();
     }

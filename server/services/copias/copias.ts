@@ -5,7 +5,7 @@ import {
   prepararReset,
   rutaCopia,
 } from './copiaCompleta.ts';
-import { estadoCopiasDiarias, hacerCopiaDiaria } from './copiaDiaria.ts';
+import { avisoDeCopias, estadoCopiasDiarias, hacerCopiaDiaria } from './copiaDiaria.ts';
 import type { EntornoDeCopias } from './entorno.ts';
 import { cancelarRestauracionPendiente, prepararRestauracion } from './prepararRestauracion.ts';
 
@@ -13,6 +13,7 @@ export type Copias = ReturnType<typeof crearCopias>;
 
 /** The copies on this PC, for the routers, the desktop program and whoever wants one before a risky step. */
 export const crearCopias = (entorno: EntornoDeCopias) => ({
+  avisoDeCopias: () => avisoDeCopias(entorno),
   estadoCopiasDiarias: () => estadoCopiasDiarias(entorno),
   hacerCopiaDiaria: () => hacerCopiaDiaria(entorno),
   estadoCopiaCompleta: () => estadoCopiaCompleta(entorno),

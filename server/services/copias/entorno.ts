@@ -27,7 +27,9 @@ export const carpetaPorDefecto = (documentos: string): string =>
   join(documentos, 'Tavol', 'Copias de seguridad');
 
 export const carpetaDeCopias = ({ db, documentos }: EntornoDeCopias): string =>
-  getConfig(db, 'backup_carpeta')?.trim() || carpetaPorDefecto(documentos);
+  carpetaElegida(db) || carpetaPorDefecto(documentos);
+
+export const carpetaElegida = (db: Base): string => getConfig(db, 'backup_carpeta')?.trim() ?? '';
 
 /** Runs work that writes a `.parcial` file there. Neither its failure nor an earlier power cut leaves one. */
 export async function enCarpetaDeCopias<T>(carpeta: string, trabajo: () => Promise<T>): Promise<T> {
@@ -55,18 +57,20 @@ export function anotarCopia(
   db: Base,
   copia: { ruta: string; tamano: number } | null,
   detalle: string | null,
+  /** Where a daily copy could not be made. */
+  carpeta: string | null = null,
 ): void {
   intentar(
     '[copia] no se pudo anotar en el historial:',
     () => db.sql.run`INSERT INTO copias_seguridad (estado, ruta, tamano_bytes, detalle)
-      VALUES (${copia ? 'ok' : 'error'}, ${copia?.ruta ?? null}, ${copia?.tamano ?? null}, ${detalle})`,
+      VALUES (${copia ? 'ok' : 'error'}, ${copia?.ruta ?? carpeta}, ${copia?.tamano ?? null}, ${detalle})`,
   );
 }
 
-export function anotarFallo(db: Base, fallo: unknown, prefijo = ''): CopiaFallida {
+export function anotarFallo(db: Base, fallo: unknown, prefijo = '', carpeta?: string): CopiaFallida {
   const error = porQueFalla(fallo);
   console.error('[copia]', prefijo + error);
-  anotarCopia(db, null, prefijo + error);
+  anotarCopia(db, null, prefijo + error, carpeta);
   return { ok: false, error };
 }
 

@@ -6,6 +6,7 @@ import { pluralizar } from '../../../comun/textos.ts';
 import type {
   AjustesFactura,
   ComprobacionFactura,
+  DatoDelEmisor,
   RespuestaAjustesFactura,
 } from '../../../comun/tipos/factura.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
@@ -66,6 +67,12 @@ export function leerAjustes(db: Base): AjustesFactura {
     modoVerifactu: getConfig(db, 'fact_modo_verifactu') === 'si',
     pie: leer('fact_pie'),
   };
+}
+
+/** Without these an invoice is not valid. */
+export function faltaDelEmisor(db: Base): DatoDelEmisor[] {
+  const emisor = leerAjustes(db);
+  return (['nombre', 'nif'] as const).filter((dato) => !emisor[dato]);
 }
 
 const valoresGuardados = (db: Base): Record<Clave, string> =>

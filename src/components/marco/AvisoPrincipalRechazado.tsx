@@ -1,4 +1,3 @@
-import { canalActual } from '../../utils/servidor/baseApi.ts';
 import { clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { usarEvento } from '../../utils/servidor/usarEvento.ts';
@@ -13,7 +12,7 @@ export function AvisoPrincipalRechazado({ irALaConexion }: { irALaConexion(): vo
     async () => (await clienteApiDeFondo.getArranqueMaster()).abiertoPeseAlRechazo,
   );
   usarEvento('arranque:master', ({ abiertoPeseAlRechazo }) => poner(() => abiertoPeseAlRechazo));
-  if (!datos || canalActual() === 'kiosco') return null;
+  if (!datos) return null;
   return (
     <Banda tipo="ojo" acciones={puedeAjustar && <Boton onClick={irALaConexion}>Ver la conexión</Boton>}>
       El servidor ya no reconoce a este PC principal: puede que otro haya ocupado su lugar. Puedes seguir

@@ -1,6 +1,5 @@
 import { fechaHoraServidor } from '../../utils/fechas.ts';
 import { recordarEstado } from '../../utils/memoria.ts';
-import { canalActual } from '../../utils/servidor/baseApi.ts';
 import { clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { Banda } from '../Banda.tsx';
@@ -11,7 +10,7 @@ const CADA_MS = 60_000;
 export function AvisoReloj() {
   const atrasado = usarDatos(() => clienteApiDeFondo.getReloj(), { cadaMs: CADA_MS }).datos?.atrasado;
   const [cerrado, cerrar] = recordarEstado('reloj_avisado', '');
-  if (!atrasado || atrasado.ultimo === cerrado || canalActual() === 'kiosco') return null;
+  if (!atrasado || atrasado.ultimo === cerrado) return null;
   return (
     <Banda tipo="ojo" alCerrar={() => cerrar(atrasado.ultimo)}>
       El reloj del PC principal marca {fechaHoraServidor(atrasado.reloj)}, pero lo último que se guardó es del{' '}

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { guardarAjuste, usarAjustes } from '../../utils/ajustes/ajustes.ts';
-import { canalActual } from '../../utils/servidor/baseApi.ts';
 import { usarPermisoDePantalla } from '../../utils/sesion/almacenSesion.ts';
 import { usarAccion } from '../../utils/usarAccion.ts';
 import { Banda } from '../Banda.tsx';
@@ -15,7 +14,7 @@ const CLAVE = 'avisos_tras_restaurar';
 export function AvisoTrasRestaurar() {
   const avisos = usarAjustes()[CLAVE]?.split('\n').filter(Boolean) ?? [];
   const [abierto, ponerAbierto] = useState(false);
-  if (!avisos.length || canalActual() === 'kiosco') return null;
+  if (!avisos.length) return null;
   return (
     <>
       <Banda tipo="ojo" acciones={<Boton onClick={() => ponerAbierto(true)}>Ver qué falta</Boton>}>

@@ -6,7 +6,7 @@ import { OPCIONES_APP } from '../../utils/ajustes/opcionesApp.ts';
 import { guardarLocal, leerLocal } from '../../utils/memoria.ts';
 import { preguntar } from '../../utils/preguntar.ts';
 import { usarSalida } from '../../utils/salidaDePantalla.ts';
-import type { PropsDePantalla } from '../pantallas.ts';
+import type { AjusteInicial, PropsDePantalla } from '../pantallas.ts';
 import { BuscadorAjustes } from './busqueda/BuscadorAjustes.tsx';
 import {
   anclaDeCampo,
@@ -29,6 +29,9 @@ const CLAVE_PESTANA = 'ajustes_pestana';
 const OPCIONES = PESTANAS_AJUSTES.map(({ id, titulo }) => ({ value: id, label: titulo }));
 const INDICE_AJUSTES = construirIndiceAjustes(PESTANAS_AJUSTES, CONFIG_GRUPOS, OPCIONES_APP);
 
+const anclaDe = (inicial: AjusteInicial): string =>
+  'campo' in inicial ? anclaDeCampo(inicial.campo) : anclaDeSeccion(inicial.seccion);
+
 /** Every setting, in tabs. «Guardar cambios» writes the schema's fields; each section saves by itself. */
 export function ConfigScreen({ ajusteInicial }: Pick<PropsDePantalla, 'ajusteInicial'>) {
   const [elegida, ponerElegida] = useState(() => leerLocal<string>(CLAVE_PESTANA));
@@ -49,7 +52,7 @@ export function ConfigScreen({ ajusteInicial }: Pick<PropsDePantalla, 'ajusteIni
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new refusal jumps.
   useEffect(() => saltarA(campos.rechazo && anclaDeCampo(campos.rechazo.clave)), [campos.rechazo]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new request jumps.
-  useEffect(() => saltarA(ajusteInicial && anclaDeSeccion(ajusteInicial.seccion)), [ajusteInicial]);
+  useEffect(() => saltarA(ajusteInicial && anclaDe(ajusteInicial)), [ajusteInicial]);
 
   usarSalida(() => {
     if (!campos.porGuardar && !faltaPulsarGuardar(marco.current)) return true;

@@ -1,5 +1,7 @@
 import type { EntradaConfig, ValorRevelado } from '../../../comun/tipos/ajustes.ts';
 import type { CambioDeFamilia, Cocina, FamiliaCocina, IdCocina } from '../../../comun/tipos/cocina.ts';
+import type { AvisoDeCopias } from '../../../comun/tipos/copias.ts';
+import type { DatoDelEmisor } from '../../../comun/tipos/factura.ts';
 import type { AjustesImpresion, ImpresionPedidos } from '../../../comun/tipos/impresion.ts';
 import type { TipoPedido } from '../../../comun/tipos/pedido.ts';
 import type { ImpresoraWindows } from '../../../comun/tipos/puente.ts';
@@ -9,6 +11,8 @@ import { enRuta, type Hecho, type Verbos } from './verbos.ts';
 /** Configuration, uploads, local network, printers and kitchens. */
 export const apiAjustes = ({ get, post, put, borrar }: Verbos) => ({
   getConfig: () => get<EntradaConfig[]>('/api/config'),
+  getAvisoDeCopias: () => get<{ aviso: AvisoDeCopias | null }>('/api/config/avisos/copias'),
+  getFaltaDelEmisor: () => get<{ faltan: DatoDelEmisor[] }>('/api/config/avisos/emisor'),
   revelarConfig: (clave: string) => get<ValorRevelado>(`/api/config/${clave}/valor`),
   setConfig: (clave: string, valor: string, { secret = false }: { secret?: boolean } = {}) =>
     put<Hecho>(`/api/config/${clave}`, { valor, secret }),

@@ -1,0 +1,21 @@
+import type { AvisoDeCopias } from '../../../comun/tipos/copias.ts';
+import { clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
+import { usarDatos } from '../../utils/servidor/usarDatos.ts';
+import { Banda } from '../Banda.tsx';
+
+/** Stays above every screen while the folder of the daily copies takes none: it may be on a stick that is gone. */
+export function AvisoCopias() {
+  const aviso = usarDatos(() => clienteApiDeFondo.getAvisoDeCopias(), { ambitos: ['config'] }).datos?.aviso;
+  if (!aviso) return null;
+  return (
+    <Banda tipo="ojo">
+      Hace más de un día que no se puede guardar la copia de seguridad en «{aviso.carpeta}». {queHacer(aviso)}
+    </Banda>
+  );
+}
+
+function queHacer({ reserva }: AvisoDeCopias): string {
+  if (!reserva) return 'El motivo está en Ajustes › Actualizaciones y copias.';
+  const mientras = reserva.seGuarda ? 'Mientras tanto se guarda una al día' : 'Tampoco se puede';
+  return `${mientras} en «${reserva.carpeta}». Conecta esa unidad al PC principal o elige otra carpeta en Ajustes.`;
+}
