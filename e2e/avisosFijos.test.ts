@@ -33,7 +33,7 @@ test('each makes room for the next, down to the name and the tax id that invoice
   await boton(pagina, 'Productos').click();
   await aLaVista(pagina).getByRole('button').tap();
 
-  await hay(`no se puede guardar la copia de seguridad en «${carpeta}»`);
+  await hay(`no se guardan copias de seguridad en «${carpeta}»`);
   await local.persona('Ana').lograr('PUT', '/api/config/backup_carpeta', { valor: '' });
 
   await hay('Se ha recuperado una copia');

@@ -93,7 +93,9 @@ test('the factory reset wants the word, makes its copy and has the desktop progr
   await abrirAjustes('Impresoras');
   await pagina.evaluate('window.posConfig = { resetReiniciar: async () => ({ reinicia: false }) }');
   await pagina.getByRole('tab', { name: 'Datos', exact: true }).click();
+  local.db.sql.run`INSERT INTO fact_contadores (serie, anio, ultimo) VALUES ('A', 2026, 7), ('F', 2026, 1)`;
   await boton('Reset de fábrica…').click();
+  await leer(/Ya se han emitido facturas \(series A, F\).* pon series nuevas/);
   await pagina.getByLabel('Escribe BORRAR').fill('BORRA');
   expect(await boton('Borrar todo y reiniciar').isDisabled()).toBe(true);
   await pagina.getByLabel('Escribe BORRAR').fill(' borrar ');

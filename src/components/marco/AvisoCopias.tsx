@@ -9,13 +9,13 @@ export function AvisoCopias() {
   if (!aviso) return null;
   return (
     <Banda tipo="ojo">
-      Hace más de un día que no se puede guardar la copia de seguridad en «{aviso.carpeta}». {queHacer(aviso)}
+      Hace más de un día que no se guardan copias de seguridad en «{aviso.carpeta}». {queHacer(aviso)}
     </Banda>
   );
 }
 
 function queHacer({ reserva }: AvisoDeCopias): string {
   if (!reserva) return 'El motivo está en Ajustes › Actualizaciones y copias.';
-  const mientras = reserva.seGuarda ? 'Mientras tanto se guarda una al día' : 'Tampoco se puede';
-  return `${mientras} en «${reserva.carpeta}». Conecta esa unidad al PC principal o elige otra carpeta en Ajustes.`;
+  const mientras = reserva.seGuarda ? 'Mientras, se guarda una al día' : 'Tampoco se puede';
+  return `${mientras} en «${reserva.carpeta}». Conecta esa unidad o cambia la carpeta en Ajustes.`;
 }

@@ -128,8 +128,8 @@ function ModalReset({ reset, posConfig, alCerrar }: PropsDeReset) {
         {series.length > 0 && (
           <p>
             Ya se han emitido facturas ({series.length > 1 ? 'series' : 'serie'} {series.join(', ')}), y su
-            numeración volverá a empezar. Para no repetir números, pon una serie nueva en Ajustes › Pagos y
-            facturación antes de la primera venta.
+            numeración volverá a empezar. Para no repetir números, antes de la primera venta pon series nuevas
+            en Ajustes › Pagos y facturación.
           </p>
         )}
         <Campo rotulo="Escribe BORRAR para confirmar">
