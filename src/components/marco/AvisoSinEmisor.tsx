@@ -20,7 +20,7 @@ export function AvisoSinEmisor({ irAlCampo }: { irAlCampo(clave: string): void }
       tipo="ojo"
       acciones={puedeAjustar && <Boton onClick={() => irAlCampo(CAMPOS[primero])}>Ponerlo ahora</Boton>}
     >
-      Las facturas están saliendo sin {faltan.map((dato) => TEXTOS[dato]).join(' ni ')} del restaurante.
+      Las facturas salen sin {faltan.map((dato) => TEXTOS[dato]).join(' ni ')} del restaurante.
     </Banda>
   );
 }
