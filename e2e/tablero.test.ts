@@ -123,6 +123,40 @@ test('a kitchen that is done asks before it ends the work of another that has no
   await tarjeta(pagina, 'Listo', 2).waitFor();
 });
 
+test('nobody ends what a kitchen is still making on its screen without being asked', async () => {
+  guardarCocina(local.db, 2, { nombre: 'Horno' });
+  guardarFamilia(local.db, carta.hamburguesas.id, { cocina: 2 });
+  await pedir({ mesa_numero: 'T1', items: [{ producto_id: carta.hamburguesa.id }] });
+  await pedir();
+  const pagina = await abrirTablero(local, 'Local', { hasTouch: true });
+  const todavia = () =>
+    boton(
+      pagina.getByRole('alertdialog', { name: 'Lleva platos de Horno. ¿Está todo listo?' }),
+      'Todavía no',
+    ).tap();
+  await boton(tarjeta(pagina, 'Pendiente', 1), 'Pasar a Finalizado').tap();
+  await todavia();
+  await arrastrar(tarjeta(pagina, 'Pendiente', 1), bloque(pagina, 'Finalizado'));
+  await todavia();
+  await boton(tarjeta(pagina, 'Pendiente', 2), 'Pasar a Finalizado').tap();
+  await tarjeta(pagina, 'Finalizado', 2).waitFor();
+
+  await boton(pagina, 'Mesas').tap();
+  await boton(pagina, /^T1 8,50/).tap();
+  await boton(pagina, 'Cerrar comanda').tap();
+  await todavia();
+  // The kitchen is done with it, or has no screen to look at.
+  await local.persona('Ana').ponerEstado(1, 'listo');
+  await boton(pagina, 'Cerrar comanda').tap();
+  await boton(pagina, /^T1 Sin cobrar/).waitFor();
+  setConfig(local.db, 'app_mostrar_pestana_cocina2', 'no');
+  await pedir({ items: [{ producto_id: carta.hamburguesa.id }] });
+  await pagina.reload();
+  await boton(pagina, 'Pedidos').tap();
+  await boton(tarjeta(pagina, 'Pendiente', 3), 'Pasar a Finalizado').tap();
+  await tarjeta(pagina, 'Finalizado', 3).waitFor();
+});
+
 test('an order that comes in while a finger is down moves no card until it is lifted', async () => {
   await pedir();
   const pagina = await abrirTablero(local);
@@ -254,6 +288,18 @@ test('what a new order covers stays covered when its ticket comes out and its ca
   expect(await controlAhi()).toBeUndefined();
   await pagina.clock.runFor(400);
   await expect.poll(controlAhi).toBeDefined();
+});
+
+test('whoever would clear a night of paid orders is told of their money, and can finish them instead', async () => {
+  for (let i = 1; i <= 3; i++) await pedir({ items: [{ producto_id: carta.cola.id }] });
+  for (const id of [1, 3]) await local.persona('Ana').cobrar(id);
+  const pagina = await abrirTablero(local, 'Local', { hasTouch: true });
+  await boton(pagina, 'Borrar los pedidos de la columna Pendiente').tap();
+  await pagina.getByText('Tienen 5,00 € cobrados').waitFor();
+  await boton(pagina, /pasar los 2 pagados a «Finalizado»$/).tap();
+  await pagina.getByText('2 pedidos pagados han pasado a «Finalizado».').waitFor();
+  await pagina.getByRole('heading', { name: 'Pendiente 1' }).waitFor();
+  await pagina.getByRole('heading', { name: 'Finalizado 2' }).waitFor();
 });
 
 test('deleting a column takes only what the search shows, and the bin brings it back', async () => {

@@ -32,7 +32,7 @@ export interface SubidaDeCarta {
   fotos: { subidas: number; borradas: number; omitidas: number; errores: number };
 }
 
-/** A paid order that was rejected: somebody has to give the money back by hand. */
+/** A paid order that was rejected, cancelled or deleted: somebody has to give the money back by hand. */
 export interface DevolucionPendiente {
   id: number;
   /** The service's id, which another shop may have used too. */

@@ -536,6 +536,10 @@ export interface BorradoDePedidos {
   copia: string | null;
 }
 
+export interface FinalizacionDePedidos {
+  finalizados: number;
+}
+
 /** Another device that has an order open. */
 export interface EquipoEditando {
   equipo: string;

@@ -1065,6 +1065,8 @@ CREATE TABLE IF NOT EXISTS pedidos_web (
   estado_web TEXT NOT NULL DEFAULT 'recibido' CHECK (estado_web IN ('recibido', 'aceptado', 'rechazado')),
   ack_pendiente INTEGER NOT NULL DEFAULT 0,
   devolucion_pendiente INTEGER NOT NULL DEFAULT 0,
+  -- The customer has his money back: it is never owed again.
+  devuelto INTEGER NOT NULL DEFAULT 0,
   -- Its rejection gave the stock back, so deleting or restoring the order moves none.
   stock_devuelto INTEGER NOT NULL DEFAULT 0,
   minutos INTEGER,

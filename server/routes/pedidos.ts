@@ -26,12 +26,14 @@ import {
 } from '../services/pedidos/cambios/cambiosPedido.ts';
 import { liberar, marcar } from '../services/pedidos/cambios/edicionPedidos.ts';
 import { actualizarEstado } from '../services/pedidos/cambios/estadosPedido.ts';
+import { finalizarPagados } from '../services/pedidos/cambios/finalizarPagados.ts';
 import { intentarNotificar } from '../services/pedidos/cambios/notificacionesService.ts';
 import {
   listarCuentasAbiertas,
   listarPedidosCompletos,
   listarTablero,
 } from '../services/pedidos/lectura/listasPedidos.ts';
+import { getPedidoCompleto } from '../services/pedidos/lectura/pedidoCompleto.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enviarLista, porTurnos } from '../utils/porTurnos.ts';
@@ -85,6 +87,19 @@ pedidosRouter.post('/borrar-todos', async (req, res) => {
   });
   for await (const pedido_id of porTurnos(ids)) ioDe(req).emit('pedido:eliminado', { pedido_id });
   res.json({ borrados, copia });
+});
+
+pedidosRouter.post('/finalizar-pagados', (req, res) => {
+  const db = baseDe(req);
+  if (!Array.isArray(req.body?.ids)) throw fallo('ids debe ser una lista de pedidos', 400);
+  const { ids, ...resultado } = finalizarPagados(db, req.body.ids);
+  res.json(resultado);
+  enSegundoPlano('pedidos', async () => {
+    for await (const id of porTurnos(ids)) {
+      const pedido = db.isOpen && getPedidoCompleto(db, id);
+      if (pedido) ioDe(req).emit('pedido:actualizado', pedido);
+    }
+  });
 });
 
 pedidosRouter.get('/borrados', (req, res) => {

@@ -13,6 +13,7 @@ import {
   servirMesa,
 } from '../elenco/escena.ts';
 import { abrirConTienda, ajustar, PASADA_MS, pasada, reloj, resumen, tienda } from '../elenco/escenaWeb.ts';
+import { hacer } from '../elenco/facturacion.ts';
 import { conEstado, pedidoWeb, TOKEN_WEB } from '../terceros/tiendaWeb.ts';
 
 abrirConTienda();
@@ -287,6 +288,52 @@ test.each([
     expect([alRechazar, alBorrar, quedanColas()]).toEqual(colas);
   },
 );
+
+const cancelar = (id: number): Promise<unknown> => ana.ponerEstado(id, 'cancelado');
+const borrar = (id: number) => ana.borrarPedido(id);
+const borrarVarios = (id: number) =>
+  ana.lograr('POST', '/api/pedidos/borrar-todos', { confirmacion: 'BORRAR', ids: [id] });
+const recuperar = () => ana.lograr('POST', '/api/pedidos/borrados/recuperar-todos');
+const reactivar = (id: number) => ana.ponerEstado(id, 'en_preparacion');
+
+test.each<[string, PedidoCompleto['estado'], typeof cancelar, typeof cancelar]>([
+  ['cancelled, and taken up again', 'en_preparacion', cancelar, reactivar],
+  ['deleted, and brought back', 'en_preparacion', borrar, recuperar],
+  ['deleted with its column, and brought back', 'en_preparacion', borrarVarios, recuperar],
+  ['cancelled once it was delivered', 'entregado', cancelar, reactivar],
+])(
+  'the money of an accepted order is owed while it is %s, and goes back once',
+  async (_caso, estado, quitar, reponer) => {
+    const pendientes = async () => (await resumen()).devolucionesPendientes.map(({ total }) => total);
+    const id = await entra();
+    await responder(id, 'aceptar');
+    // One of its two colas did not come, and was paid back by then.
+    await ana.lograr('PATCH', `/api/pedidos/${id}/items/${(await leer(id)).items[0]?.id}`, { cantidad: 1 });
+    await ana.ponerEstado(id, estado);
+    await quitar(id);
+    await reabrir();
+    const alQuitar = await pendientes();
+    await reponer(id);
+    expect([alQuitar, await pendientes()]).toEqual([[450], []]);
+
+    await quitar(id);
+    await ana.lograr('POST', '/api/cartaweb/devoluciones/7/hecha');
+    await reponer(id);
+    await quitar(id);
+    expect(await pendientes()).toEqual([]);
+    expect(local.db.sql.all`SELECT * FROM salidas_caja`).toEqual([]);
+  },
+);
+
+test('a deleted order is owed although nobody answered it, unless it was delivered or paid back', async () => {
+  const [entregado, sinResponder, devuelto] = [await entra(7), await entra(8), await entra(9)];
+  await local.todoHecho();
+  await ana.ponerEstado(entregado, 'entregado');
+  const { vigente } = await ana.lograr('GET', `/api/facturas/pedido/${devuelto}`);
+  await hacer('anular', vigente, { motivo: 'Error', devolucion: 'registrada' });
+  for (const id of [entregado, sinResponder, devuelto]) await borrar(id);
+  expect((await resumen()).devolucionesPendientes).toMatchObject([{ externo_id: 8, pedido_id: null }]);
+});
 
 test('what another screen does while the service answers is not overwritten', async () => {
   const [uno, otro] = [await entra(7), await entra(8)];

@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest';
 import type { AvisadorEnUso } from '../../comun/tipos/avisador.ts';
 import type { PedidoCompleto, PedidoListado } from '../../comun/tipos/pedido.ts';
+import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
+import { guardarFamilia } from '../../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { inicioDeJornada } from '../../server/services/config/jornadaService.ts';
 import { marcarPagado } from '../../server/services/pedidos/cambios/estadosPedido.ts';
 import { opcion } from '../elenco/carta.ts';
-import { abrirEnCadaPrueba, ana, carta, contarColas, local } from '../elenco/escena.ts';
+import { abrirEnCadaPrueba, ana, carta, contarColas, imprenta, local } from '../elenco/escena.ts';
+import { ponerEnTurno, sacar } from '../elenco/reparto.ts';
 
 abrirEnCadaPrueba();
 
@@ -304,6 +307,53 @@ test('an order moves on by hand, but only its driver takes it on the road', asyn
   expect(await ana.ponerEstado(pedido.id, 'listo')).toMatchObject({ estado: 'listo' });
   const pagado = marcarPagado(local.db, pedido.id);
   expect(pagado).toMatchObject({ estado: 'entregado', estado_pago: 'pagado', metodo_pago: 'efectivo' });
+});
+
+test.each([
+  ['on paper', 'Plancha', 'entregado'],
+  ['on its screen', '', 'en_preparacion'],
+])('a pick-up paid while the kitchen works on it %s ends %s', async (_caso, impresora, estado) => {
+  guardarCocina(local.db, 1, { impresora });
+  guardarFamilia(local.db, carta.hamburguesas.id, { cocina: 1 });
+  const { id } = await ana.crearPedido({ tipo: 'recogida', items: [{ producto_id: carta.hamburguesa.id }] });
+  await ana.ponerEstado(id, 'en_preparacion');
+  expect((await ana.cobrar(id)).estado).toBe(estado);
+});
+
+test('a night of paid orders is finished in one go, however many, and prints nothing', async () => {
+  const items = [{ producto_id: carta.cola.id }];
+  const pedir = async (datos: object, paga = true) => {
+    const { id } = await ana.crearPedido({ items, ...datos });
+    if (paga) await ana.cobrar(id);
+    return id;
+  };
+  const mesa = await pedir({ mesa_numero: '1', avisador: 3 });
+  const enLaCalle = await pedir({ tipo: 'delivery', direccion: 'Mayor 1' });
+  await sacar(enLaCalle, await ponerEnTurno('Paco'));
+  const sinPagar = await pedir({ mesa_numero: '2' }, false);
+  const cancelado = await pedir({ mesa_numero: '3' });
+  await ana.ponerEstado(cancelado, 'cancelado');
+  await local.todoHecho();
+
+  const caja = await ana.lograr('GET', '/api/caja/pendiente');
+  const pantalla = await local.pantalla();
+  setConfig(local.db, 'impresora_nombre', 'Tickets');
+  const ids = [mesa, enLaCalle, sinPagar, cancelado, 999, 'x'];
+  const { primera, repetida } = await local.pedirDosVeces(ana, 'POST', '/api/pedidos/finalizar-pagados', {
+    ids,
+  });
+  expect([primera, repetida]).toEqual([{ finalizados: 2 }, { finalizados: 2 }]);
+  expect(await pantalla.espera('pedido:actualizado')).toMatchObject({ id: mesa, estado: 'entregado' });
+  await local.todoHecho();
+  const estados = await Promise.all(
+    [mesa, enLaCalle, sinPagar, cancelado].map(async (id) => (await ana.pedido(id)).estado),
+  );
+  expect(estados).toEqual(['entregado', 'entregado', 'pendiente', 'cancelado']);
+  expect((await ana.lograr('GET', '/api/repartidores')).repartidores).toMatchObject([
+    { estado_turno: 'disponible' },
+  ]);
+  expect(await ana.lograr('GET', '/api/caja/pendiente')).toEqual(caja);
+  expect(imprenta.salidas('Tickets')).toEqual([]);
 });
 
 test('two devices with the same order open learn of each other', async () => {

@@ -51,6 +51,7 @@ export interface FilaWeb {
   estado_web: 'recibido' | 'aceptado' | 'rechazado';
   ack_pendiente: number;
   devolucion_pendiente: number;
+  devuelto: number;
   stock_devuelto: number;
   minutos: number | null;
   motivo_rechazo: string | null;

@@ -48,7 +48,7 @@ export async function rechazarPedidoWeb(
     // A second rejection gives back neither the money nor the stock again.
     const primero = estado_web === 'recibido';
     if (primero) {
-      db.sql.run`UPDATE pedidos_web SET estado_web = 'rechazado', devolucion_pendiente = 1,
+      db.sql.run`UPDATE pedidos_web SET estado_web = 'rechazado', devolucion_pendiente = NOT devuelto,
         motivo_rechazo = ${motivo}, ack_pendiente = 0, updated_at = datetime('now') WHERE id = ${fila.id}`;
     }
     // The refund of an order deleted during the wait is owed all the same.
@@ -86,7 +86,7 @@ export function marcarDevolucionHecha(db: Base, externoId: number, filaId: unkno
   const id = sinValor(filaId) ? null : numeroDe(filaId) || 0;
   guardarSinMas(db, () => {
     const { changes } = db.sql
-      .run`UPDATE pedidos_web SET devolucion_pendiente = 0, updated_at = datetime('now')
+      .run`UPDATE pedidos_web SET devolucion_pendiente = 0, devuelto = 1, updated_at = datetime('now')
       WHERE id = (SELECT min(id) FROM pedidos_web
         WHERE externo_id = ${externoId} AND devolucion_pendiente = 1 AND id = coalesce(${id}, id))`;
     if (!changes) throw fallo('No hay ninguna devolución pendiente con ese id', 404);

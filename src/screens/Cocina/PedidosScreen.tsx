@@ -17,6 +17,7 @@ import { usarSegunLaHora } from '../../utils/usarSegunLaHora.ts';
 import { PestanaRepartidores } from '../Repartidores/PestanaRepartidores.tsx';
 import { RepartosTab } from '../Repartidores/RepartosTab.tsx';
 import type { RespuestaWeb } from './accionesDePedido.ts';
+import { peticionDeBorrado } from './borrados/peticionDeBorrado.ts';
 import estilos from './PedidosScreen.module.css';
 import { BuscadorTablero } from './tablero/BuscadorTablero.tsx';
 import { Columnas, EsperaDeKiosko } from './tablero/Columnas.tsx';
@@ -29,7 +30,6 @@ import { usarNovedades } from './tablero/usarNovedades.ts';
 import { usarPestanas } from './tablero/usarPestanas.ts';
 import { usarQuieto } from './tablero/usarQuieto.ts';
 import { usarTablero } from './tablero/usarTablero.ts';
-import { estaEnCocina } from './textosPedido.ts';
 
 const CLAVE_VISTA = 'pedidos_vista';
 const VISTAS = [
@@ -91,14 +91,8 @@ export function PedidosScreen() {
       return acciones.mover(pedido, columna, pestana);
     },
   });
-  const borrar = (suyos: readonly { id: number }[], donde: string) =>
-    abrir({
-      tipo: 'borrar',
-      ids: suyos.map(({ id }) => id),
-      donde,
-      enCocina: pedidos.filter((pedido) => estaEnCocina(pedido) && suyos.some(({ id }) => id === pedido.id))
-        .length,
-    });
+  const borrar = (suyos: Parameters<typeof peticionDeBorrado>[0], donde: string) =>
+    abrir({ tipo: 'borrar', ...peticionDeBorrado(suyos, donde, pedidos) });
   const onBorrar = (suyos: readonly PedidoListado[], columna: string) =>
     borrar(suyos, `la columna «${columna}» de ${activa.titulo}`);
 

@@ -23,7 +23,7 @@ import { mensajeDeError } from '../../utils/errores.ts';
 import { preguntar } from '../../utils/preguntar.ts';
 import { clienteApi } from '../../utils/servidor/clienteApi.ts';
 import type { usarImpedimento } from '../../utils/sesion/usarImpedimento.ts';
-import { COCINA_CON_COMANDA, estaEnCocina } from './textosPedido.ts';
+import { aDevolverDeLaWeb, COCINA_CON_COMANDA, estaEnCocina, textoDeDevolucionWeb } from './textosPedido.ts';
 
 export interface AccionDePedido {
   rotulo: string;
@@ -61,8 +61,8 @@ export interface Medios {
   avisar(resultado: Resultado | null): void;
   /** Goes on once the order has the pager that it needs. */
   conAvisador(seguir: () => unknown): Promise<void>;
-  /** Asks, where others may still be at work on the order, whether it can be finished. */
-  todoListo?(): Promise<boolean>;
+  /** Asks, where a kitchen may still be at work on the order, whether it can be finished. */
+  todoListo(): Promise<boolean>;
 }
 
 export const ofrecidas = (...acciones: (AccionDePedido | false)[]) =>
@@ -243,7 +243,7 @@ export const cierreDe = (pedido: PedidoListado, medios: Medios): AccionDePedido[
 async function cerrarComanda(pedido: PedidoListado, medios: Medios): Promise<void> {
   const { id } = pedido;
   const { onCambiado, onClose, todoListo } = medios;
-  if (todoListo && !(await todoListo())) return;
+  if (!(await todoListo())) return;
   await avisarACocina(pedido);
   await clienteApi.reimprimirPedido(id, { soloPrincipal: true }).catch(() => {});
   onCambiado(await clienteApi.actualizarEstadoPedido(id, 'entregado'));
@@ -251,8 +251,10 @@ async function cerrarComanda(pedido: PedidoListado, medios: Medios): Promise<voi
 }
 
 async function eliminar(pedido: PedidoListado, { onClose }: Medios): Promise<void> {
-  const cobros =
-    pedido.cobrado > 0
+  const deLaWeb = aDevolverDeLaWeb([pedido]);
+  const cobros = deLaWeb
+    ? `${textoDeDevolucionWeb(deLaWeb)} `
+    : pedido.cobrado > 0
       ? `Lleva ${formatoEuros(pedido.cobrado)} cobrados: se borrarán también esos cobros. `
       : '';
   const cocina = estaEnCocina(pedido) ? `${COCINA_CON_COMANDA} ` : '';

@@ -1,4 +1,6 @@
 // How an order is named and read on its card and in its dialog.
+import { porDevolver } from '../../../comun/devolucion.ts';
+import { formatoEuros } from '../../../comun/dinero.ts';
 import { PRODUCTO_TELEFONO, PRODUCTOS_DE_SISTEMA } from '../../../comun/filasDeSistema.ts';
 import { partesDeNota } from '../../../comun/notas.ts';
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
@@ -47,6 +49,18 @@ export const estaEnCocina = ({ estado, impresiones_cocina }: PedidoListado): boo
   estado !== 'en_reparto' &&
   estado !== 'entregado' &&
   impresiones_cocina.some(({ cocina }) => tieneComanda({ impresiones_cocina }, cocina));
+
+/** Cents that go back to the cards of web customers if these orders go now; those of a rejected one are owed already. */
+export const aDevolverDeLaWeb = (pedidos: readonly PedidoListado[]): number =>
+  pedidos
+    .filter(
+      ({ web, estado }) =>
+        web && web.estado_web !== 'rechazado' && estado !== 'entregado' && estado !== 'cancelado',
+    )
+    .reduce((suma, pedido) => suma + porDevolver(pedido, 0), 0);
+
+export const textoDeDevolucionWeb = (importe: number): string =>
+  `Se pagó en la web: hay que devolver ${formatoEuros(importe)} a la tarjeta. Quedará como devolución pendiente en Ajustes → Carta web.`;
 
 /** Empty unless it is a web order that the house has accepted. */
 export const textoAceptado = (web: DatosWeb | null): string =>

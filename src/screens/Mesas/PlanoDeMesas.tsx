@@ -19,6 +19,7 @@ import { clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { usarEvento } from '../../utils/servidor/usarEvento.ts';
 import { usarUltima } from '../../utils/usarUltima.ts';
 import { ModalPedido } from '../Cocina/dialogo/ModalPedido.tsx';
+import { estaTodoListo } from '../Cocina/tablero/pasosDePedido.ts';
 import { ElegirPedidoDeMesa } from './ElegirPedidoDeMesa.tsx';
 import estilos from './MesasScreen.module.css';
 
@@ -119,6 +120,7 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
           key={abierto.id}
           pedido={abierto}
           onCambiado={onCambiado}
+          todoListo={() => estaTodoListo([abierto])}
           onClose={(borrado) => {
             if (borrado) cambiar(abierto.id);
             abrir(null);

@@ -7,7 +7,7 @@ import { conectarSocket } from '../servidor/conectarSocket.ts';
 /** Raised after a personal option changes on this window. */
 export const EVENTO_OPCIONES_PERSONALES = 'tavol:opciones-personales';
 
-type Ajustes = Readonly<Record<string, string>>;
+export type Ajustes = Readonly<Record<string, string>>;
 
 const almacen = crearAlmacen<Ajustes>({});
 let lecturas = 0;
@@ -47,6 +47,9 @@ function vigilar(): void {
     if (!datos?.ambito || datos.ambito === 'config') releer();
   });
 }
+
+/** For what happens at a touch: the options as the screens have them. */
+export const ajustesAhora = almacen.leer;
 
 /** Every plain option by its key, kept current; a key that is not set is absent. */
 export function usarAjustes(): Ajustes {

@@ -1,6 +1,6 @@
 // On/off switches of this installation. The server's value counts; the window's mirror serves until it arrives.
 import { useEffect } from 'react';
-import { usarAjustes } from './ajustes.ts';
+import { type Ajustes, ajustesAhora, usarAjustes } from './ajustes.ts';
 
 export interface OpcionApp {
   clave: string;
@@ -88,11 +88,20 @@ function guardarEspejo(clave: string, activa: boolean): void {
   }
 }
 
+const estaActiva = (clave: string, ajustes: Ajustes): boolean => {
+  const valor = ajustes[clave]?.trim();
+  return valor ? valor === 'si' : (leerOpcionApp(clave) ?? porDefecto(clave));
+};
+
+/** For what happens at a touch. */
+export const opcionAppAhora = (clave: string): boolean => estaActiva(clave, ajustesAhora());
+
 /** Whether the option is on, from the first frame. */
 export function usarOpcionApp(clave: string): boolean {
-  const valor = usarAjustes()[clave]?.trim();
+  const ajustes = usarAjustes();
+  const valor = ajustes[clave]?.trim();
   useEffect(() => {
     if (valor) guardarEspejo(clave, valor === 'si');
   }, [clave, valor]);
-  return valor ? valor === 'si' : (leerOpcionApp(clave) ?? porDefecto(clave));
+  return estaActiva(clave, ajustes);
 }

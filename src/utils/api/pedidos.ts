@@ -14,6 +14,7 @@ import type {
   CuentaAbierta,
   EquipoEditando,
   EstadoPedido,
+  FinalizacionDePedidos,
   LineaNueva,
   MetodoPago,
   NuevoPedido,
@@ -189,6 +190,8 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
     contarPedidos: () => get<{ total: number }>('/api/pedidos/conteo'),
     borrarTodosLosPedidos: (confirmacion: string, ids?: number[]) =>
       post<BorradoDePedidos>('/api/pedidos/borrar-todos', { confirmacion, ids }),
+    finalizarPagados: (ids: number[]) =>
+      post<FinalizacionDePedidos>('/api/pedidos/finalizar-pagados', { ids }),
     pedidosBorrados: () => get<Papelera>('/api/pedidos/borrados'),
     recuperarPedidoBorrado: (id: number) => post<PedidoRecuperado>(`/api/pedidos/borrados/${id}/recuperar`),
     recuperarTodosLosPedidosBorrados: () =>

@@ -1,11 +1,12 @@
 import { eurosTexto } from '../../../../comun/dinero.ts';
-import type { FilaLinea } from '../../../../comun/tipos/pedido.ts';
+import type { EstadoPedido, FilaLinea } from '../../../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../../db/sqlite.ts';
 import { fallo } from '../../../utils/fallo.ts';
 import { retirarEfectivo } from '../../caja/devoluciones.ts';
 import { sincronizarRepartidor } from '../cambios/liberarRepartidor.ts';
 import { moverStockDeLinea } from '../lineas/stockDePedido.ts';
 import { ELIMINADO, registrarAnulaciones } from './auditoriaService.ts';
+import { apuntarDevolucionWeb } from './devolucionWeb.ts';
 
 export const eliminarPedido = (db: Base, pedidoId: number, opciones?: { motivo?: string }): void =>
   eliminarPedidos(db, [pedidoId], opciones);
@@ -20,11 +21,19 @@ export function eliminarPedidos(
   { motivo }: { motivo?: string } = {},
 ): void {
   transaccion(db, () => {
-    const pedidos = db.sql.all<{ id: number; repartidor_id: number | null; cobrado: number | null }>`
-      SELECT id, repartidor_id, (SELECT sum(importe) FROM cobros_pedido WHERE pedido_id = p.id) AS cobrado
+    const pedidos = db.sql.all<{
+      id: number;
+      estado: EstadoPedido;
+      repartidor_id: number | null;
+      cobrado: number | null;
+    }>`SELECT id, estado, repartidor_id, (SELECT sum(importe) FROM cobros_pedido WHERE pedido_id = p.id) AS cobrado
       FROM pedidos p WHERE id IN (SELECT value FROM json_each(${lista(ids)}))`;
     if (pedidos.length < ids.length) throw fallo('pedido no encontrado', 404);
     retirarEfectivo(db, ids);
+    apuntarDevolucionWeb(
+      db,
+      pedidos.filter(({ estado }) => estado !== 'entregado').map(({ id }) => id),
+    );
     registrarAnulaciones(
       db,
       pedidos.map(({ id, cobrado }) => ({ id, motivo: motivoConCobros(motivo, cobrado) })),

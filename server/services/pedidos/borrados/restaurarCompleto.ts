@@ -11,6 +11,7 @@ import { cerrarEnviosCortados } from '../../verifactu/facturaService.ts';
 import { sincronizarRepartidor } from '../cambios/liberarRepartidor.ts';
 import { moverStockDeLinea } from '../lineas/stockDePedido.ts';
 import type { CopiaDePedido, TablaDelPedido } from './auditoriaService.ts';
+import { retirarDevolucionWeb } from './devolucionWeb.ts';
 
 /** Card payments before the parts of the bill that point at them. */
 const COBROS_Y_FACTURAS: TablaDelPedido[] = [
@@ -44,7 +45,10 @@ export function restaurarCompleto(db: Base, copia: CopiaDePedido): { id: number;
   enlazarFacturas(db, id, facturas_propias ?? []);
   // Only a bill that was opened again has an invoice and is not paid.
   if (pedido.estado_pago !== 'pagado') marcarReabierta(db, id);
-  if (pedido.estado !== 'cancelado') reponerEfectivo(db, id);
+  if (pedido.estado !== 'cancelado') {
+    reponerEfectivo(db, id);
+    retirarDevolucionWeb(db, id);
+  }
   if (pedido.estado_pago === 'pagado' && cobradoEnCajaCerrada(db, copia)) {
     avisos.push(
       'Estaba cobrado en una caja que ya se cerró: no se suma a ningún cierre (figura en el Historial con su fecha original).',

@@ -1,35 +1,50 @@
+import { CheckCheck } from 'lucide-react';
 import { useState } from 'react';
-import { type BorradoDePedidos, PALABRA_DE_CONFIRMACION } from '../../../../comun/tipos/pedido.ts';
+import { formatoEuros } from '../../../../comun/dinero.ts';
+import {
+  type BorradoDePedidos,
+  type FinalizacionDePedidos,
+  PALABRA_DE_CONFIRMACION,
+  type PedidoListado,
+} from '../../../../comun/tipos/pedido.ts';
 import { Banda } from '../../../components/Banda.tsx';
+import { Boton } from '../../../components/Boton.tsx';
 import { Campo, Entrada } from '../../../components/Campo.tsx';
 import { ModalFormulario } from '../../../components/ModalFormulario.tsx';
 import { clienteApi } from '../../../utils/servidor/clienteApi.ts';
 import { usarAccion } from '../../../utils/usarAccion.ts';
-import { COCINA_CON_COMANDA } from '../textosPedido.ts';
+import { aDevolverDeLaWeb, COCINA_CON_COMANDA, estaEnCocina, textoDeDevolucionWeb } from '../textosPedido.ts';
 import estilos from './borrados.module.css';
-
-export interface PeticionDeBorrado {
-  /** The orders that were on show when the button was tapped: later ones are not touched. */
-  ids: number[];
-  /** Where they are on show: "la columna «Finalizado» de Local". */
-  donde: string;
-  /** How many of them a kitchen has on paper and is still at work on. */
-  enCocina: number;
-}
+import type { PeticionDeBorrado } from './peticionDeBorrado.ts';
 
 interface PropsDeBorrar extends PeticionDeBorrado {
+  /** Those that could be moved to «Finalizado» instead. */
+  pagados: readonly PedidoListado[];
+  /** Asks, where a kitchen may still be at work on them, whether they can be finished. */
+  todoListo(pagados: readonly PedidoListado[]): Promise<boolean>;
   onClose(): void;
   onHecho(borrado: BorradoDePedidos): void;
+  onFinalizados(finalizacion: FinalizacionDePedidos): void;
 }
 
-export function ModalBorrarPedidos({ ids, donde, enCocina, onClose, onHecho }: PropsDeBorrar) {
+export function ModalBorrarPedidos({ ids, donde, cobrado, pedidos, pagados, ...props }: PropsDeBorrar) {
+  const { todoListo, onClose, onHecho, onFinalizados } = props;
   const [palabra, ponerPalabra] = useState('');
+  const enCocina = pedidos.filter(estaEnCocina).length;
+  const deLaWeb = aDevolverDeLaWeb(pedidos);
   const { ocupado, error, ejecutar } = usarAccion();
   const uno = ids.length === 1;
+
+  async function finalizar() {
+    if (!(await todoListo(pagados))) return;
+    onFinalizados(await clienteApi.finalizarPagados(pagados.map(({ id }) => id)));
+  }
+
   return (
     <ModalFormulario
       titulo="Borrar pedidos"
-      enviar={ocupado ? 'Borrando…' : uno ? 'Borrar el pedido' : 'Borrar los pedidos'}
+      enviar={uno ? 'Borrar el pedido' : 'Borrar los pedidos'}
+      boton={{ tono: 'quita' }}
       listo={ids.length > 0 && palabra.trim().toUpperCase() === PALABRA_DE_CONFIRMACION}
       ocupado={ocupado}
       alEnviar={() =>
@@ -42,7 +57,35 @@ export function ModalBorrarPedidos({ ids, donde, enCocina, onClose, onHecho }: P
         {uno ? 'Se borrará el pedido que se ve' : `Se borrarán los ${ids.length} pedidos que se ven`} ahora en{' '}
         {donde}.
       </b>
+      {pagados.length > 0 && (
+        <Boton
+          tecla
+          tono="lleno"
+          delicado
+          icono={CheckCheck}
+          disabled={ocupado}
+          onClick={() => ejecutar(finalizar)}
+        >
+          {pagados.length === 1
+            ? 'No borrar: pasar el pagado'
+            : `No borrar: pasar los ${pagados.length} pagados`}{' '}
+          a «Finalizado»
+        </Boton>
+      )}
       <ul className={estilos.consecuencias}>
+        {cobrado > 0 && (
+          <li>
+            <b>
+              {uno ? 'Tiene' : 'Tienen'} {formatoEuros(cobrado)} cobrados, que dejarán de contar en las
+              ventas.
+            </b>
+          </li>
+        )}
+        {deLaWeb > 0 && (
+          <li>
+            <b>{textoDeDevolucionWeb(deLaWeb)}</b>
+          </li>
+        )}
         {enCocina > 0 && (
           <li>
             <b>{uno ? COCINA_CON_COMANDA : `La cocina ya tiene la comanda de ${enCocina}: avísala.`}</b>

@@ -2,12 +2,13 @@ import { pluralizar } from '../../../../comun/textos.ts';
 import type { PedidoListado } from '../../../../comun/tipos/pedido.ts';
 import { esperaEnKiosko } from '../../../utils/pedido/mesas.ts';
 import type { RespuestaWeb } from '../accionesDePedido.ts';
-import { ModalBorrarPedidos, type PeticionDeBorrado } from '../borrados/ModalBorrarPedidos.tsx';
+import { ModalBorrarPedidos } from '../borrados/ModalBorrarPedidos.tsx';
 import { ModalPedidosBorrados } from '../borrados/ModalPedidosBorrados.tsx';
+import type { PeticionDeBorrado } from '../borrados/peticionDeBorrado.ts';
 import { ModalPedido } from '../dialogo/ModalPedido.tsx';
 import { ModalRespuestaWeb } from '../dialogo/ModalRespuestaWeb.tsx';
 import { ElegirRepartidor } from './ElegirRepartidor.tsx';
-import { estaTodoListo, pasosDe } from './pasosDePedido.ts';
+import { estaTodoListo, pasosDe, porFinalizar } from './pasosDePedido.ts';
 import type { Pestana } from './pestanas.ts';
 import type { TableroVivo } from './usarTablero.ts';
 
@@ -41,7 +42,7 @@ export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido 
           pedido={abierto}
           repartidores={repartidores}
           pasos={pasos ? [...pasos.atras, ...pasos.adelante] : []}
-          todoListo={() => estaTodoListo(abierto, pestana)}
+          todoListo={() => estaTodoListo([abierto], pestana.cocina)}
           onAsignar={acciones.asignar}
           onCambiado={tablero.fundir}
           onClose={(borrado) => {
@@ -68,7 +69,15 @@ export function DialogosDeTablero({ vivo, pestana, dialogo, onCerrar, onBarrido 
       {dialogo?.tipo === 'borrar' && (
         <ModalBorrarPedidos
           {...dialogo}
+          pagados={porFinalizar(dialogo.pedidos, pestana)}
+          todoListo={(pagados) => estaTodoListo(pagados, pestana.cocina)}
           onClose={onCerrar}
+          onFinalizados={({ finalizados }) => {
+            onCerrar();
+            onBarrido(
+              `${pluralizar(finalizados, 'pedido pagado ha pasado', 'pedidos pagados han pasado')} a «Finalizado».`,
+            );
+          }}
           onHecho={({ borrados }) => {
             onCerrar();
             onBarrido(

@@ -21,8 +21,6 @@ export interface Pestana {
   cocina?: number;
   /** Its cook works from the screen alone. */
   sinImpresora?: boolean;
-  /** The other kitchens that see their work on the screen alone. */
-  otrasSinImpresora?: readonly CocinaDeTablero[];
 }
 
 type CocinaDeTablero = Pick<Cocina, 'id' | 'nombre' | 'impresora'>;
@@ -103,7 +101,6 @@ export const pestanasDe = (cocinas: readonly CocinaDeTablero[]): Pestana[] => [
       cocina: id,
       // Until they are read, nobody knows which ones print.
       sinImpresora: !impresora && cocinas !== COCINAS_POR_DEFECTO,
-      otrasSinImpresora: cocinas.filter((otra) => otra.id !== id && !otra.impresora),
       coincide: (pedido) => !pedido.cocina_retenida && pedido.cocinas.includes(id),
       columnas: [pendiente(2), columna('listo', 'Listo', 1.3), FINALIZADO],
     }),
@@ -128,15 +125,6 @@ export const puedePasar = (
   if (destino === 'en_reparto') return tipo === 'delivery' && ESTADOS_PRE_SALIDA.includes(estado);
   return estado !== 'cancelado' && !(cocina && estado === 'en_reparto' && destino === 'entregado');
 };
-
-/** The state is the whole order's: before a kitchen moves it on, these may still be at work on it. */
-export const otrasCocinasEn = (
-  { estado, items }: PedidoListado,
-  pestana: Pestana,
-): readonly CocinaDeTablero[] =>
-  columnaDeEstado(estado, pestana) === 'pendiente'
-    ? (pestana.otrasSinImpresora ?? []).filter(({ id }) => items.some(({ cocina }) => cocina === id))
-    : [];
 
 /** `hoy` is the local day, "YYYY-MM-DD". */
 export const esDeHoy = ({ created_at }: PedidoListado, hoy: string): boolean =>

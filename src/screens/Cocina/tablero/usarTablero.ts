@@ -79,7 +79,7 @@ export function usarTablero() {
       if (!puedePasar(ahora, estado, pestana)) {
         throw new Error('El pedido está en la calle: se finaliza desde «Domicilio».');
       }
-      if (await estaTodoListo(ahora, pestana))
+      if (await estaTodoListo([ahora], pestana.cocina))
         tablero.fundir(await clienteApi.actualizarEstadoPedido(pedido.id, estado));
     },
     asignar: (id: number, repartidor: number | null) =>

@@ -126,7 +126,7 @@ const textoDeSubida = ({ productos, categorias, fotos }: SubidaDeCarta): string 
 const Devoluciones = ({ pendientes, hacer }: { pendientes: DevolucionPendiente[]; hacer: Hacer }) => (
   <Apartado
     titulo="Devoluciones pendientes"
-    ayuda="Pedidos rechazados ya pagados: devuélvelos desde el portal de Redsys y márcalos aquí."
+    ayuda="Pedidos ya pagados que se rechazaron, cancelaron o borraron: devuélvelos desde el portal de Redsys y márcalos aquí."
   >
     <Filas>
       {pendientes.map(({ id, externo_id, codigo, total, motivo_rechazo }) => (
