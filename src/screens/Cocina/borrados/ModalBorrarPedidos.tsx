@@ -100,7 +100,8 @@ export function ModalBorrarPedidos({ ids, donde, cobrado, pedidos, pagados, ...p
       </p>
       <Campo rotulo={`Para confirmar, escribe ${PALABRA_DE_CONFIRMACION}`}>
         <Entrada
-          data-foco
+          // With money at stake the question is read first: the on-screen keyboard would cover it.
+          data-foco={cobrado === 0 || undefined}
           value={palabra}
           spellCheck={false}
           placeholder={PALABRA_DE_CONFIRMACION}
