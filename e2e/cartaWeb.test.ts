@@ -63,4 +63,10 @@ test('the link is set up, one web order is accepted and another rejected, and it
   await seccion.getByText('Sin repartidores').waitFor();
   await boton(seccion, 'Ya devuelta').click();
   await seccion.getByText('Devoluciones pendientes').waitFor({ state: 'detached' });
+
+  await boton(tablero, 'Pedido 1').getByText('Carmen').click();
+  await boton(tablero, 'Eliminar pedido').click();
+  await tablero.getByText('hay que devolver 7,00 € a la tarjeta del cliente').waitFor();
+  await boton(tablero.getByRole('alertdialog'), 'Eliminar').click();
+  await seccion.getByText('W7 · 7,00 €').waitFor();
 });

@@ -43,7 +43,7 @@ export function ModalBorrarPedidos({ ids, donde, cobrado, pedidos, pagados, ...p
   return (
     <ModalFormulario
       titulo="Borrar pedidos"
-      enviar={uno ? 'Borrar el pedido' : 'Borrar los pedidos'}
+      enviar={ocupado ? 'Borrando…' : uno ? 'Borrar el pedido' : 'Borrar los pedidos'}
       boton={{ tono: 'quita' }}
       listo={ids.length > 0 && palabra.trim().toUpperCase() === PALABRA_DE_CONFIRMACION}
       ocupado={ocupado}
@@ -63,8 +63,9 @@ export function ModalBorrarPedidos({ ids, donde, cobrado, pedidos, pagados, ...p
           tono="lleno"
           delicado
           icono={CheckCheck}
+          ocupado="Pasando…"
           disabled={ocupado}
-          onClick={() => ejecutar(finalizar)}
+          onClick={finalizar}
         >
           {pagados.length === 1
             ? 'No borrar: pasar el pagado'
