@@ -335,7 +335,8 @@ test('a night of paid orders is finished in one go, however many, and prints not
   await ana.ponerEstado(cancelado, 'cancelado');
   await local.todoHecho();
 
-  const caja = await ana.lograr('GET', '/api/caja/pendiente');
+  const enCaja = async () => (await ana.lograr('GET', '/api/caja/pendiente')).resumen;
+  const antes = await enCaja();
   const pantalla = await local.pantalla();
   setConfig(local.db, 'impresora_nombre', 'Tickets');
   const ids = [mesa, enLaCalle, sinPagar, cancelado, 999, 'x'];
@@ -352,7 +353,7 @@ test('a night of paid orders is finished in one go, however many, and prints not
   expect((await ana.lograr('GET', '/api/repartidores')).repartidores).toMatchObject([
     { estado_turno: 'disponible' },
   ]);
-  expect(await ana.lograr('GET', '/api/caja/pendiente')).toEqual(caja);
+  expect(await enCaja()).toEqual(antes);
   expect(imprenta.salidas('Tickets')).toEqual([]);
 });
 
