@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AvisadorEnUso } from '../../comun/tipos/avisador.ts';
 import type { PedidoCompleto, PedidoListado } from '../../comun/tipos/pedido.ts';
-import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
-import { guardarFamilia } from '../../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { inicioDeJornada } from '../../server/services/config/jornadaService.ts';
 import { marcarPagado } from '../../server/services/pedidos/cambios/estadosPedido.ts';
@@ -307,17 +305,6 @@ test('an order moves on by hand, but only its driver takes it on the road', asyn
   expect(await ana.ponerEstado(pedido.id, 'listo')).toMatchObject({ estado: 'listo' });
   const pagado = marcarPagado(local.db, pedido.id);
   expect(pagado).toMatchObject({ estado: 'entregado', estado_pago: 'pagado', metodo_pago: 'efectivo' });
-});
-
-test.each([
-  ['on paper', 'Plancha', 'entregado'],
-  ['on its screen', '', 'en_preparacion'],
-])('a pick-up paid while the kitchen works on it %s ends %s', async (_caso, impresora, estado) => {
-  guardarCocina(local.db, 1, { impresora });
-  guardarFamilia(local.db, carta.hamburguesas.id, { cocina: 1 });
-  const { id } = await ana.crearPedido({ tipo: 'recogida', items: [{ producto_id: carta.hamburguesa.id }] });
-  await ana.ponerEstado(id, 'en_preparacion');
-  expect((await ana.cobrar(id)).estado).toBe(estado);
 });
 
 test('a night of paid orders is finished in one go, however many, and prints nothing', async () => {

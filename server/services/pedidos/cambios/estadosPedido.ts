@@ -2,7 +2,6 @@ import {
   ESTADOS,
   type EstadoPedido,
   type FilaPedido,
-  type LineaPedido,
   type PedidoCompleto,
 } from '../../../../comun/tipos/pedido.ts';
 import { ESTADOS_PRE_SALIDA } from '../../../../comun/tipos/reparto.ts';
@@ -64,21 +63,18 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
 export function volverACocina(db: Base, pedidoId: number, lineas: readonly number[]): void {
   const { estado, tipo, items } = getPedidoCompleto(db, pedidoId) as PedidoCompleto;
   if (estado !== 'listo' && !(estado === 'entregado' && tipo !== 'delivery')) return;
-  const suyas = items.filter(({ id }) => lineas.includes(id));
-  if (algunaSeMiraEnPantalla(db, suyas)) actualizarEstado(db, pedidoId, 'pendiente');
-}
-
-function algunaSeMiraEnPantalla(db: Base, lineas: readonly LineaPedido[]): boolean {
   const conImpresora: number[] = cocinasConImpresora(db).map(({ id }) => id);
-  return lineas.some(({ cocina }) => cocina !== null && !conImpresora.includes(cocina));
+  const faltaVerla = items.some(
+    ({ id, cocina }) => lineas.includes(id) && cocina !== null && !conImpresora.includes(cocina),
+  );
+  if (faltaVerla) actualizarEstado(db, pedidoId, 'pendiente');
 }
 
 const esDeCocina = (estado: EstadoPedido): boolean => ESTADOS_PRE_SALIDA.includes(estado);
 
 /**
- * A paid order that was on its way, or waiting at the counter, is finished. One paid before a kitchen without a printer
- * is done with it stays on that kitchen's screen. Call it after every payment, inside the payment's own transaction. Tells
- * whether it moved.
+ * A paid order that was on its way, or waiting at the counter, is finished. Call it after every payment,
+ * inside the payment's own transaction. Tells whether it moved.
  */
 export function entregarSiYaCobrado(db: Base, pedidoId: number): boolean {
   const pedido = db.sql.get<FilaPedido>`SELECT * FROM pedidos WHERE id = ${pedidoId}`;
@@ -86,8 +82,7 @@ export function entregarSiYaCobrado(db: Base, pedidoId: number): boolean {
   const { tipo, estado, repartidor_id } = pedido;
   const termina =
     (tipo === 'delivery' && estado === 'en_reparto') ||
-    (tipo === 'recogida' &&
-      (estado === 'listo' || (estado === 'en_preparacion' && !seEstaHaciendo(db, pedidoId))));
+    (tipo === 'recogida' && (estado === 'en_preparacion' || estado === 'listo'));
   if (termina) {
     db.sql.run`UPDATE pedidos SET estado = 'entregado',
       hora_vuelta = CASE WHEN tipo = 'delivery' THEN coalesce(hora_vuelta, datetime('now')) ELSE hora_vuelta END,
@@ -97,9 +92,6 @@ export function entregarSiYaCobrado(db: Base, pedidoId: number): boolean {
   if (tipo === 'delivery' && repartidor_id) sincronizarRepartidor(db, repartidor_id);
   return termina;
 }
-
-const seEstaHaciendo = (db: Base, pedidoId: number): boolean =>
-  algunaSeMiraEnPantalla(db, getPedidoCompleto(db, pedidoId)?.items ?? []);
 
 /** Cash taken by hand: the whole order, or what is left of a split bill. `visto` is what the screen showed as due. */
 export function marcarPagado(db: Base, pedidoId: number, visto?: unknown): PedidoCompleto {
