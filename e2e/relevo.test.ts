@@ -62,6 +62,11 @@ test('the principal says that handsets need a token now; a terminal asks before 
   expect(await boton(pagina, 'Ahora no').evaluate((este) => este === document.activeElement)).toBe(true);
   await convertir.click();
   await pregunta.getByText('Conviértelo solo si no arranca.').waitFor();
+  // A finger that goes on tapping where the offer was taken must not answer the question too.
+  const [tocado, respuesta] = await Promise.all(
+    [convertir, boton(pregunta, 'Convertir este equipo')].map((uno) => uno.boundingBox()),
+  );
+  expect((respuesta?.y ?? 0) + (respuesta?.height ?? 0)).toBeLessThan(tocado?.y ?? 0);
   await boton(pregunta, 'Cancelar').click();
   expect(central.llamadas(SOLICITUD)).toEqual([]);
   await convertir.click();

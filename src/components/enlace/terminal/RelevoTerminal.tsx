@@ -82,12 +82,16 @@ export function RelevoTerminal({ estado, aplazar }: Relevo) {
   );
 }
 
-/** The night counts as absence too. The question leaves with the offer when the principal is back. */
+/**
+ * The night counts as absence too. The question leaves with the offer when the principal is back. It stands above the
+ * offer's buttons, where an impatient finger goes on tapping.
+ */
 const SiNoArranca = ({ responder }: { responder(convertir: boolean): void }) => (
   <Modal
     rol="alertdialog"
     titulo="¿Has probado a encender el PC principal?"
     delicado
+    arriba
     alCerrar={() => responder(false)}
     pie={
       <>

@@ -133,7 +133,7 @@ function Token({ token, ilegible, hayTerminales, alCambiar }: PropsDeToken) {
       {ilegible && (
         <Banda tipo="ojo">
           El token viene de otro equipo y este no puede leerlo: los móviles y tablets no entran hasta que
-          generes uno nuevo, o lo desactives.
+          generes uno nuevo{hayTerminales ? ' y lo escribas en cada uno' : ', o lo desactives'}.
         </Banda>
       )}
       {hayTerminales && !token && !ilegible && (
