@@ -173,3 +173,15 @@ test('a reload finds what changed meanwhile and marks what was not seen; a touch
   ]);
   expect((await abrirHorno(...pedidos)).pitar).not.toHaveBeenCalled();
 });
+
+test('what is added to an account that was finished and paid is news, also when it was reopened unseen', async () => {
+  const cerrado = { estado: 'entregado', estado_pago: 'pagado' } as const;
+  const { tablero, pitar, marcas, cargar } = await abrirHorno(pedido('2 Pizza'));
+  tablero.oir(pedido('3 Pizza'));
+  tablero.oir(pedido('3 Pizza', cerrado));
+  // An older one comes when more of them are asked for.
+  await cargar(pedido('1 Pizza', cerrado), pedido('1 Pizza', { id: 2, ...cerrado }));
+  expect([marcas(), pitar.mock.calls.length]).toEqual([[], 1]);
+  const luego = await abrirHorno(pedido('1 Pizza; 1 Calzone'));
+  expect([luego.marcas(), luego.pitar.mock.calls.length]).toEqual([['Calzone +1'], 1]);
+});

@@ -37,9 +37,9 @@ export function porNovedad(
 /** A new base gives the same ids again. */
 const claveDe = ({ id, created_at }: PedidoListado): string => `${id} ${created_at}`;
 
-/** What is held has not been sent, and what is finished and paid changes no more. */
-const seSigue = ({ cocina_retenida, estado, estado_pago }: PedidoListado): boolean =>
-  !cocina_retenida && !(estado === 'entregado' && estado_pago === 'pagado');
+/** Nothing in it is news, but its account may be opened again to add to it. */
+const estaCerrado = ({ estado, estado_pago }: PedidoListado): boolean =>
+  estado === 'entregado' && estado_pago === 'pagado';
 
 export function crearNovedades(pitar: () => void, ahora = Date.now) {
   const datos = crearAlmacen(NINGUNA);
@@ -91,10 +91,14 @@ export function crearNovedades(pitar: () => void, ahora = Date.now) {
       const vistos = new Map<string, Recuerdo>();
       const cambiados: number[] = [];
       let llegan = false;
-      for (const pedido of pedidos.filter(seSigue)) {
+      for (const pedido of pedidos) {
+        // What is held has not been sent.
+        if (pedido.cocina_retenida) continue;
         const antes = recuerdos.get(claveDe(pedido));
         const recuerdo = antes ? comparar(antes, pedido, cocina) : recordar(pedido, cocina);
-        vistos.set(claveDe(pedido), recuerdo);
+        const cerrado = estaCerrado(pedido);
+        vistos.set(claveDe(pedido), cerrado && recuerdo.subido ? recordar(pedido, cocina) : recuerdo);
+        if (cerrado) continue;
         if (antes && antes !== recuerdo) cambiados.push(pedido.id);
         // It came while the live channel was cut.
         if (!antes && conocidos?.has(pedido.id) === false && pedido.cocinas.includes(cocina)) llegan = true;
