@@ -130,6 +130,10 @@ test('changes to one order sound once in ten seconds; those found after a cut, a
   expect(pitar).toHaveBeenCalledTimes(3);
   await cargar(pedido('1 Pizza'), pedido('3 Pizza', { id: 2 }), pedido('1 Pizza', { id: 3 }));
   expect(pitar).toHaveBeenCalledTimes(3);
+  reloj.ms = 120_000;
+  // All that was deleted is brought back, one by one.
+  for (const id of [4, 5, 6]) tablero.oir(pedido('1 Pizza', { id }));
+  expect(pitar).toHaveBeenCalledTimes(4);
 });
 
 test('a new order and a released one sound once each, and one that comes back from «Finalizado» does not', async () => {

@@ -8,6 +8,8 @@ import { comparar, type Recuerdo, recordar, tieneCambios } from './loVisto.ts';
 const claveGuardada = (cocina: number): string => `pedidos_visto_en_cocina${cocina}`;
 /** Several changes to one order within this time sound once. */
 const CALMA_MS = 10_000;
+/** No order has this id: it stands for all those that come unannounced. */
+const LLEGADOS = 0;
 
 /** By order: only those that have changed since they were sent. */
 export type Novedades = ReadonlyMap<number, Recuerdo>;
@@ -90,7 +92,6 @@ export function crearNovedades(pitar: () => void, ahora = Date.now) {
       pedidos = nuevos;
       const vistos = new Map<string, Recuerdo>();
       const cambiados: number[] = [];
-      let llegan = false;
       for (const pedido of pedidos) {
         // What is held has not been sent.
         if (pedido.cocina_retenida) continue;
@@ -100,15 +101,16 @@ export function crearNovedades(pitar: () => void, ahora = Date.now) {
         vistos.set(claveDe(pedido), cerrado && recuerdo.subido ? recordar(pedido, cocina) : recuerdo);
         if (cerrado) continue;
         if (antes && antes !== recuerdo) cambiados.push(pedido.id);
-        // It came while the live channel was cut.
-        if (!antes && conocidos?.has(pedido.id) === false && pedido.cocinas.includes(cocina)) llegan = true;
+        // It came while the live channel was cut, or back from the deleted ones.
+        if (!antes && conocidos?.has(pedido.id) === false && pedido.cocinas.includes(cocina))
+          cambiados.push(LLEGADOS);
       }
       const primera = !conocidos;
       conocidos = new Set(pedidos.flatMap(({ id, cocina_retenida }) => (cocina_retenida ? [] : id)));
       const igual =
         vistos.size === recuerdos.size && [...vistos].every(([de, uno]) => recuerdos.get(de) === uno);
       if (primera || !igual) guardar(vistos);
-      if (tocaPitar(cambiados) || llegan) pitar();
+      if (tocaPitar(cambiados)) pitar();
     },
     /** The cook has touched the card as it was shown: what has changed since is still news. */
     atender(mostrado: PedidoListado): void {
