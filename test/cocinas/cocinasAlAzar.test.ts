@@ -9,7 +9,7 @@ import { opcion } from '../elenco/carta.ts';
 import { type CartaDeCocinas, listo, montarCocinas } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
 
-const SEMILLAS = semillas(6, 8, 15, 23, 25, 29);
+const SEMILLAS = semillas(6, 8, 15, 23, 25, 29, 1136);
 const JUGADAS = 40;
 /** They save, and leave the printing to others. */
 const CALLADAS = ['quitar', 'rescatar', 'invitar', 'anotar', 'declarar'];

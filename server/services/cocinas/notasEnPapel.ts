@@ -81,7 +81,10 @@ const deQueHayMas = (uno: Leido, otro: Leido): Set<number> =>
 
 const loQueDiria = (pedido: PedidoLeido, id: IdCocina): Leido => ({
   alergias: pedido.alergias,
-  platos: contar(pedido.items, id, (linea) => enPapel(pedido, id, linea)),
+  // Until it is told of a voided line, the kitchen counts on it.
+  platos: contar([...pedido.items, ...pedido.items_anulados.filter(({ impreso }) => !impreso)], id, (linea) =>
+    enPapel(pedido, id, linea),
+  ),
 });
 
 function contar<L extends LineaLeida>(
