@@ -124,6 +124,7 @@ const OPERACION: Record<Rol, PermisosDeRol | 'todo'> = {
       ['POST', 'pedidos/:n/liberar-cocina'],
       ['POST', 'pedidos/:n/imprimir-pendientes'],
       ['POST', 'pedidos/:n/reimprimir'],
+      ['POST', 'pedidos/cocina-lo-sabe'],
       ['POST DELETE', 'pedidos/:n/edicion'],
     ],
   },

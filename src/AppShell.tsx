@@ -9,6 +9,7 @@ import { AvisoCopias } from './components/marco/AvisoCopias.tsx';
 import { AvisoPrincipalRechazado } from './components/marco/AvisoPrincipalRechazado.tsx';
 import { AvisoReloj } from './components/marco/AvisoReloj.tsx';
 import { AvisoSinEmisor } from './components/marco/AvisoSinEmisor.tsx';
+import { AvisoSinPapel } from './components/marco/AvisoSinPapel.tsx';
 import { AvisosEnVivo } from './components/marco/AvisosEnVivo.tsx';
 import { AvisoTrasRestaurar } from './components/marco/AvisoTrasRestaurar.tsx';
 import { BarraLateral } from './components/marco/BarraLateral.tsx';
@@ -74,6 +75,7 @@ export function AppShell() {
               <AvisoPrincipalRechazado
                 irALaConexion={() => irA('ajustes', { ajuste: { seccion: 'conexion' } })}
               />
+              <AvisoSinPapel />
               <AvisoReloj />
               <AvisoCopias />
               <AvisoCopiaNube />

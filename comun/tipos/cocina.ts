@@ -60,7 +60,13 @@ export interface ErrorDeImpresion {
   error: string;
 }
 
-/** Event `impresion:anadido_error`: nobody tries these tickets again by itself. */
+/** The orders of which a kitchen lacked, two minutes after it was sent, something sent until `hasta`. */
+export interface SinPapel {
+  hasta: string;
+  pedidos: { id: number; numero_dia: number | null }[];
+}
+
+/** Event `impresion:anadido_error`: what the first try has not brought to its kitchen. */
 export interface AnadidoNoImpreso {
   pedido_id: number;
   numero_dia: number | null;

@@ -34,6 +34,7 @@ CREATE INDEX IF NOT EXISTS idx_anulaciones_registro_pedido ON anulaciones_regist
 CREATE INDEX IF NOT EXISTS idx_impresiones_pedido ON impresiones (pedido_id, estado);
 CREATE INDEX IF NOT EXISTS idx_impresiones_estado ON impresiones (estado);
 CREATE INDEX IF NOT EXISTS idx_impresiones_cocina_estado ON impresiones_cocina (estado);
+CREATE INDEX IF NOT EXISTS idx_cambios_a_cocina_pedido ON cambios_a_cocina (pedido_id);
 
 -- Catalogue and stock
 CREATE INDEX IF NOT EXISTS idx_productos_categoria ON productos (categoria_id);

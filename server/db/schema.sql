@@ -583,9 +583,23 @@ CREATE TABLE IF NOT EXISTS impresiones_cocina (
   ultimo_error TEXT,
   impresora_nombre TEXT,
   repetida INTEGER NOT NULL DEFAULT 0,
+  -- Failures of which only five are let happen: of another copy, or of a paper that may have come out after all.
+  contados INTEGER NOT NULL DEFAULT 0,
   created_at TEXT NOT NULL DEFAULT (datetime('now')),
   updated_at TEXT NOT NULL DEFAULT (datetime('now')),
   UNIQUE (pedido_id, cocina)
+);
+
+-- What a kitchen was sent of an order that changed, until its paper is out: «anadido» or «modificado»
+CREATE TABLE IF NOT EXISTS cambios_a_cocina (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  pedido_id INTEGER NOT NULL REFERENCES pedidos(id) ON DELETE CASCADE,
+  cocina INTEGER NOT NULL,
+  papel TEXT NOT NULL,
+  dice_json TEXT NOT NULL,
+  intentos INTEGER NOT NULL DEFAULT 0,
+  contados INTEGER NOT NULL DEFAULT 0,
+  created_at TEXT NOT NULL DEFAULT (datetime('now'))
 );
 
 -- What each kitchen has read of an order's notes and allergies, from the first change of one on

@@ -1,15 +1,22 @@
 // Brings the tickets that did not come out: neither a printer that was off nor a PC that stopped loses one.
-import type { MetodoPago } from '../../comun/tipos/pedido.ts';
+import { PRINCIPAL } from '../../comun/tipos/equipo.ts';
+import type { ImpresionTicket, MetodoPago } from '../../comun/tipos/pedido.ts';
 import type { Base } from '../db/sqlite.ts';
 import { trasCobrar } from '../services/caja/cobrarPedido.ts';
+import { decirOtraVez } from '../services/cocinas/anadidosCocina.ts';
+import { cocinasConImpresora } from '../services/cocinas/cocinasService.ts';
 import { intentarImprimirCocinas } from '../services/cocinas/impresionCocinas.ts';
+import { papelesDebidos } from '../services/cocinas/sinPapel.ts';
 import { inicioDeJornada } from '../services/config/jornadaService.ts';
-import { intentarImprimir } from '../services/impresion/impresionService.ts';
+import { getImpresion, intentarImprimir } from '../services/impresion/impresionService.ts';
 import type { ServidorIo } from '../utils/io.ts';
 import { porTurnos } from '../utils/porTurnos.ts';
 import { cadaCierto, enSegundoPlano } from '../utils/segundoPlano.ts';
 
-/** Failed attempts after which only a person tries again. */
+/**
+ * Failed attempts after which only a person tries again. What a kitchen was sent on this business day is tried until
+ * it comes out, but for copies asked for by hand and papers that may have come out already.
+ */
 const MAX_INTENTOS = 5;
 
 export function iniciarReintentos(
@@ -25,16 +32,18 @@ export function iniciarReintentos(
   );
 }
 
-interface FilaPorReintentar {
-  pedido_id: number;
-  /** Null for a customer ticket. */
-  cocina: number | null;
+interface PapelPorReintentar {
+  /** The device, none for the principal, and the name. */
   impresora: string;
+  /** False when the printer failed. */
+  imprimir(): Promise<boolean>;
+  /** Its printer has just failed with another one. */
+  saltar?(): void;
 }
 
 /**
- * One pass over what is owed, but for cancelled orders and for what was served on an earlier business day. Each
- * printer works off its own tickets.
+ * One pass over what is owed. Each printer works off its own papers, the kitchens' first, and is left alone until the
+ * next pass once it has failed.
  */
 export async function reintentarImpresiones(
   db: Base,
@@ -43,31 +52,69 @@ export async function reintentarImpresiones(
   ocupadas = new Set<string>(),
 ): Promise<void> {
   soltarCobrados(db, io, port);
-  const filas = db.sql.all<FilaPorReintentar>`
-    SELECT pedido_id, cocina, impresora FROM (
-      SELECT pedido_id, NULL AS cocina, estado, intentos,
-        coalesce(equipo, '') || '/' || coalesce(impresora_nombre, '') AS impresora FROM impresiones
-      UNION ALL
-      SELECT pedido_id, cocina, estado, intentos, 'cocina ' || cocina FROM impresiones_cocina
-    ) WHERE estado IN ('pendiente', 'error') AND intentos < ${MAX_INTENTOS}
-      AND (SELECT estado <> 'cancelado' AND (estado <> 'entregado' OR created_at >= ${inicioDeJornada(db)})
-        FROM pedidos WHERE id = pedido_id)`;
-  const porImpresora = Map.groupBy(filas, ({ impresora }) => impresora);
+  const papeles = Map.groupBy(
+    [...deCocina(db, io), ...deClientes(db, io, port)],
+    ({ impresora }) => impresora,
+  );
   await Promise.all(
-    [...porImpresora].map(async ([impresora, suyas]) => {
+    [...papeles].map(async ([impresora, suyos]) => {
       if (ocupadas.has(impresora)) return;
       ocupadas.add(impresora);
-      for await (const { pedido_id: id, cocina } of porTurnos(suyas)) {
+      let falla = false;
+      for await (const papel of porTurnos(suyos)) {
         if (!db.isOpen) return;
-        await (cocina === null
-          ? intentarImprimir(db, io, id, port, { soloPendiente: true })
-          : intentarImprimirCocinas(db, io, id, { soloCocina: cocina })
-        ).catch((error) => console.error(`[impresion] pedido ${id}:`, error));
+        if (falla) papel.saltar?.();
+        else {
+          falla = !(await papel.imprimir().catch((error) => {
+            console.error('[impresion]', error);
+            return true;
+          }));
+        }
       }
       ocupadas.delete(impresora);
     }),
   );
 }
+
+function deCocina(db: Base, io: ServidorIo): PapelPorReintentar[] {
+  const cocinas = new Map(cocinasConImpresora(db).map((cocina) => [cocina.id, cocina]));
+  return papelesDebidos(db).flatMap(({ pedido_id, cocina: id, papel, intentos, contados, de_hoy }) => {
+    const cocina = cocinas.get(id);
+    if (!cocina || contados >= MAX_INTENTOS || (!de_hoy && intentos >= MAX_INTENTOS)) return [];
+    return {
+      impresora: claveDe(cocina.equipo, cocina.impresora),
+      async imprimir() {
+        const errores =
+          papel === 'comanda'
+            ? await intentarImprimirCocinas(db, io, pedido_id, { cocinas: [id] })
+            : await decirOtraVez(db, io, pedido_id, cocina, papel);
+        return !errores.length;
+      },
+    };
+  });
+}
+
+function deClientes(db: Base, io: ServidorIo, port: number | null): PapelPorReintentar[] {
+  const filas = db.sql.all<ImpresionTicket>`SELECT * FROM impresiones
+    WHERE estado IN ('pendiente', 'error') AND intentos < ${MAX_INTENTOS}
+      AND (SELECT estado <> 'cancelado' AND (estado <> 'entregado' OR created_at >= ${inicioDeJornada(db)})
+        FROM pedidos WHERE id = pedido_id)`;
+  return filas.map(({ pedido_id, equipo, impresora_nombre: nombre, intentos }) => ({
+    impresora: claveDe(equipo, nombre),
+    async imprimir() {
+      await intentarImprimir(db, io, pedido_id, port, { soloPendiente: true });
+      // Without a name, the next one may go to another printer.
+      return !nombre || getImpresion(db, pedido_id)?.intentos === intentos;
+    },
+    // It counts as tried: nobody wants it hours later.
+    saltar() {
+      db.sql.run`UPDATE impresiones SET intentos = intentos + 1 WHERE pedido_id = ${pedido_id}`;
+    },
+  }));
+}
+
+const claveDe = (equipo: string | null, nombre: string | null): string =>
+  `${equipo === PRINCIPAL ? '' : (equipo ?? '')}/${nombre ?? ''}`;
 
 /** Orders that waited for a payment which was saved just before this PC stopped. */
 function soltarCobrados(db: Base, io: ServidorIo, port: number | null): void {

@@ -3,6 +3,7 @@ import type { Request } from 'express';
 import { PALABRA_DE_CONFIRMACION } from '../../comun/tipos/pedido.ts';
 import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
+import { darPorDichos, pedidosSinPapel } from '../services/cocinas/sinPapel.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { imprimirAlMover, imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
 import { createPedido } from '../services/pedidos/alta/crearPedido.ts';
@@ -73,6 +74,21 @@ pedidosRouter.get('/avisadores', (req, res) => {
 
 pedidosRouter.get('/conteo', (req, res) => {
   res.json({ total: contarPedidos(baseDe(req)) });
+});
+
+pedidosRouter.get('/sin-papel', (req, res) => {
+  res.json(pedidosSinPapel(baseDe(req)));
+});
+
+pedidosRouter.post('/cocina-lo-sabe', async (req, res) => {
+  const { ids, hasta }: { ids?: unknown; hasta?: unknown } = req.body ?? {};
+  if (!Array.isArray(ids) || typeof hasta !== 'string') throw fallo('Faltan los pedidos y hasta cuándo', 400);
+  const cambiados = darPorDichos(baseDe(req), ids, hasta);
+  res.json({ ok: true });
+  for await (const id of porTurnos(cambiados)) {
+    const pedido = getPedidoCompleto(baseDe(req), id);
+    if (pedido) ioDe(req).emit('pedido:actualizado', pedido);
+  }
 });
 
 pedidosRouter.post('/borrar-todos', async (req, res) => {

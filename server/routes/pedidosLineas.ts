@@ -16,6 +16,7 @@ import {
   anadirALaCuenta,
   cantidadQueQueda,
   eliminarItem,
+  imprimeLoAnadido,
 } from '../services/pedidos/lineas/lineasPedido.ts';
 import { ponerConsumoPersonal } from '../services/pedidos/precio/consumoPersonal.ts';
 import { invitarLinea, regaloQueCrece } from '../services/pedidos/precio/invitaciones.ts';
@@ -45,20 +46,18 @@ pedidosLineasRouter.post('/:id/items', (req, res) => {
 });
 
 pedidosLineasRouter.post('/:id/anadir', (req, res) => {
-  const { items, extras, alergias } = req.body ?? {};
-  const canal = canalDePeticion(req, 'barra');
-  const { pedido, anadidos } = anadirALaCuenta(baseDe(req), idDe(req), { items, extras, alergias, canal });
+  const { items, extras, alergias, diferir_impresion } = req.body ?? {};
+  const { pedido, anadidos } = anadirALaCuenta(baseDe(req), idDe(req), {
+    ...{ items, extras, alergias, diferir_impresion },
+    canal: canalDePeticion(req, 'barra'),
+  });
   responderPedido(req, res, pedido, 201);
   if (anadidos.length) imprimirAnadido(req, pedido, anadidos);
 });
 
-/** Open accounts and waiters' orders print what was added at once; the others wait for «Listo». */
-function imprimirAnadido(
-  req: Request,
-  { id, evento, origen }: PedidoCompleto,
-  anadidos: readonly Anadido[],
-): void {
-  if (!evento && (origen !== 'camarero' || req.body?.diferir_impresion === true)) return;
+function imprimirAnadido(req: Request, pedido: PedidoCompleto, anadidos: readonly Anadido[]): void {
+  if (!imprimeLoAnadido(pedido, req.body?.diferir_impresion)) return;
+  const { id, evento } = pedido;
   const opciones = evento ? { paraLaBarra: anadidos, titulo: 'AÑADIDO A LA CUENTA' } : undefined;
   enSegundoPlano('impresion-anadidos', async () => {
     await imprimirPendientes(baseDe(req), ioDe(req), id, opciones);

@@ -163,6 +163,8 @@ test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', asy
   const nombres = Object.keys(jugadas);
   const frecuentes = ['anadir', 'anadir', 'quitar', 'rescatar', 'anotar', 'listo', 'listo', 'encender'];
   for (let i = 0; i < JUGADAS; i++) await jugar(elegir([...nombres, ...frecuentes]));
-  for (const que of ['encender', 'preparar']) await jugar(que);
-  await jugar('faltan', 'al final');
+  for (const que of ['preparar', 'apagar', 'listo', 'encender']) await jugar(que);
+  // What was sent comes out by itself; only another copy may have been given up.
+  const { impresiones_cocina } = await ana.pedido(id);
+  await jugar(impresiones_cocina.some(({ repetida }) => repetida) ? 'faltan' : 'reintentar', 'al final');
 });

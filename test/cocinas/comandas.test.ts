@@ -210,6 +210,8 @@ test('yesterday’s ticket of an order that was served comes out only for whoeve
     await local.todoHecho();
     local.db.sql
       .run`UPDATE pedidos SET estado = ${estado}, created_at = datetime('now', ${creado}) WHERE id = ${id}`;
+    local.db.sql
+      .run`UPDATE impresiones_cocina SET created_at = datetime('now', ${creado}) WHERE pedido_id = ${id}`;
     return id;
   };
   const servido = await pedir('entregado', '-1 day');

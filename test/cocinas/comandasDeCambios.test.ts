@@ -5,6 +5,9 @@ import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
+import { createPedido } from '../../server/services/pedidos/alta/crearPedido.ts';
+import { liberarPedido } from '../../server/services/pedidos/cambios/liberarPedido.ts';
+import { anadirALaCuenta } from '../../server/services/pedidos/lineas/lineasPedido.ts';
 import { opcion } from '../elenco/carta.ts';
 import { type CartaDeCocinas, listo, mirarPapeles, montarCocinas } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local, reabrir } from '../elenco/escena.ts';
@@ -59,7 +62,7 @@ test('a kitchen that first hears of an order by an addition is not asked twice, 
   expect((await ana.pedido(bebidas.id)).impresion).toMatchObject({ estado: 'enviado', intentos: 0 });
 });
 
-test('what does not come out is told and stays marked until a person prints just that', async () => {
+test('what does not come out is told, and comes out later without anybody’s doing: just that, and nothing unsent', async () => {
   const { id, items } = await ana.crearPedido({
     mesa_numero: '4',
     items: [{ producto_id: carta.burger.id }, unaPizza('Grande')],
@@ -67,7 +70,7 @@ test('what does not come out is told and stays marked until a person prints just
   await salio();
   imprenta.impresoras(['Horno']);
   const pantalla = await local.pantalla();
-  await ana.anadir(id, { producto_id: carta.burger.id, cantidad: 2 });
+  await ana.anadir(id, { producto_id: carta.burger.id });
   await ana.anadir(id, unaPizza('Mediana'));
   await listo(id);
   expect(await salio()).toEqual(['PIZZAS AÑADIDO 1 Pizza carbonara (Mediana)']);
@@ -77,18 +80,51 @@ test('what does not come out is told and stays marked until a person prints just
   });
   await quitar(id, items[1]?.id);
   imprenta.impresoras([]);
+  await ana.anadir(id, { producto_id: carta.burger.id });
   await listo(id);
   expect(await marcado(id)).toBe(true);
 
+  // This one waits for the next «Listo».
+  await ana.anadir(id, { producto_id: carta.burger.id });
+  await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado: 'entregado' });
+  await reabrir();
+  const avisos = await local.pantalla();
+  const reintentar = () => reintentarImpresiones(local.db, local.servidor.io, null);
+  await reintentar();
   imprenta.impresoras(['Horno', 'Plancha']);
-  await reintentarImpresiones(local.db, local.servidor.io, null);
-  expect(await salio()).toEqual([]);
-  await Promise.all([imprimirLoQueFalta(id), imprimirLoQueFalta(id)]);
+  await Promise.all([reintentar(), reintentar()]);
   expect(await salio()).toEqual([
-    'PIZZAS PEDIDO MODIFICADO 1 Pizza carbonara (Mediana) 1 Pizza carbonara ANULADO (Grande) sigue, sigue 3 Hamburguesa',
+    'PIZZAS PEDIDO MODIFICADO 1 Pizza carbonara (Mediana) 1 Pizza carbonara ANULADO (Grande) sigue, sigue 4 Hamburguesa',
     'PLANCHA AÑADIDO 2 Hamburguesa',
   ]);
+  expect(avisos.eventos.some(({ nombre }) => nombre === 'impresion:anadido_error')).toBe(false);
+  await reintentar();
+  expect(await marcado(id)).toBe(true);
+  await Promise.all([imprimirLoQueFalta(id), imprimirLoQueFalta(id)]);
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa']);
   expect(await marcado(id)).toBe(false);
+});
+
+test('what a waiter adds, or leaves for the closing, reaches its kitchen although the PC stops before printing', async () => {
+  const { db } = local;
+  const { id } = createPedido(db, {
+    tipo: 'mesa',
+    origen: 'camarero',
+    items: [{ producto_id: carta.burger.id }],
+  });
+  const reintentar = () => reintentarImpresiones(db, local.servidor.io, null);
+  await reintentar();
+  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa']);
+  // These save, and nothing that follows a save happens.
+  anadirALaCuenta(db, id, { items: [unaPizza('Grande')] });
+  await reintentar();
+  expect(await salio()).toEqual(['PIZZAS AÑADIDO 1 Pizza carbonara (Grande)']);
+  anadirALaCuenta(db, id, { items: [unaPizza('Mediana')], diferir_impresion: true });
+  await reintentar();
+  expect(await salio()).toEqual([]);
+  liberarPedido(db, local.servidor.io, id, { pagoPrevisto: null, cerrar: true, puerto: 0 });
+  await reintentar();
+  expect(await salio()).toEqual(['PIZZAS AÑADIDO 1 Pizza carbonara (Mediana)']);
 });
 
 test('whoever sends an order reads which kitchen did not get it; the retries tell nobody', async () => {

@@ -1,5 +1,5 @@
 // What kitchens are told after an order's tickets went out: added units and voided lines. A failure is announced to
-// the device that asked; nobody tries again by itself, and the order stays marked until what is missing is printed.
+// the device that asked, and left to the retries; the order stays marked until what is missing is printed.
 import { enPapel } from '../../../comun/papelDeCocina.ts';
 import { BARRA, type Cocina, type ErrorDeImpresion, type IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
@@ -13,6 +13,14 @@ import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import type { Anadido } from '../pedidos/lineas/lineasPedido.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
+import {
+  anotarCambioFallido,
+  apuntarCambios,
+  lasEnviadas,
+  olvidarCambios,
+  type PapelDeCambio,
+  seCocina,
+} from './cambiosACocina.ts';
 import { COCINAS, cocinasConImpresora } from './cocinasService.ts';
 import { construirComandaCocina, type PedidoDeComanda } from './comandaCocina.ts';
 import {
@@ -35,6 +43,8 @@ import {
   repartir,
 } from './papelDeCocinas.ts';
 
+const ANADIDO = 'AÑADIDO';
+
 interface OpcionesDeAnadido {
   /** What was added just now: the bar gets it all, and each kitchen also what is not its own. */
   paraLaBarra?: readonly Anadido[];
@@ -49,12 +59,10 @@ interface Impreso {
   lineas: number;
 }
 
-/** A held order is told whole when it is released, and a cancelled one not at all unless it comes back. */
-const seCocina = ({ cocina_retenida, estado }: PedidoCompleto): boolean =>
-  !cocina_retenida && estado !== 'cancelado';
+const NADA: Impreso = { errores: [], lineas: 0 };
 
 /** The changes of an order are told one after another: each finds what the one before has left. */
-const trasElAnterior = (db: Base, pedidoId: number, trabajo: () => Promise<Impreso>): Promise<Impreso> =>
+const trasElAnterior = <T>(db: Base, pedidoId: number, trabajo: () => Promise<T>): Promise<T> =>
   enFila(db, `cambios:${pedidoId}`, trabajo);
 
 /** Prints the added units that their kitchen lacks. What fails waits on, for whoever prints it next. */
@@ -65,13 +73,14 @@ export const imprimirPendientes = (
   opciones: OpcionesDeAnadido = {},
 ): Promise<Impreso> =>
   trasElAnterior(db, pedidoId, async () => {
+    apuntarCambios(db, pedidoId, ['anadido']);
     const pedido = getPedidoCompleto(db, pedidoId);
-    if (!pedido || !seCocina(pedido)) return { errores: [], lineas: 0 };
+    if (!pedido || !seCocina(pedido)) return NADA;
     const pendientes = pedido.items.filter(({ pendiente_cocina }) => pendiente_cocina > 0);
     const recientes = loAnadido(pedido, ({ id }) =>
       (opciones.paraLaBarra ?? []).reduce((n, una) => n + (una.linea_id === id ? una.cantidad : 0), 0),
     );
-    if (!pendientes.length && !recientes.length) return { errores: [], lineas: 0 };
+    if (!pendientes.length && !recientes.length) return NADA;
     const deCocina = repartir(loAnadido(pedido), pedido.tipo);
     const esperan = new Set<number>();
     for (const id of COCINAS.filter(
@@ -99,32 +108,22 @@ async function imprimirAnadidos(
     cocinas,
     recientes,
   }: { deCocina: Map<IdCocina, LineaAnadida[]>; cocinas: Cocina[]; recientes: LineaAnadida[] },
-  { titulo = 'AÑADIDO', conComandas = true }: OpcionesDeAnadido,
+  { titulo = ANADIDO, conComandas = true }: OpcionesDeAnadido,
 ): Promise<ErrorDeImpresion[]> {
-  const conLineas = (items: LineaAnadida[]) => ({ ...pedido, items, items_anulados: [] });
   const opciones = { titulo, fecha: new Date() };
   // A kitchen that still lacks the order itself gets it whole, with these lines in it.
   const sinPedido: IdCocina[] = [];
   const errores = await Promise.all([
-    ...(recientes.length ? [imprimirEnBarra(db, io, conLineas(recientes), opciones)] : []),
+    ...(recientes.length ? [imprimirEnBarra(db, io, conLineas(pedido, recientes), opciones)] : []),
     ...cocinas.map((cocina) =>
-      recogerError(cocina.nombre, cocina.impresora, () =>
-        enTurno(db, pedido.id, cocina.id, async () => {
-          if (debeComanda(db, pedido.id, cocina.id)) {
-            sinPedido.push(cocina.id);
-            return;
-          }
-          const suyas = lasQueQuedan(db, pedido.id, deCocina.get(cocina.id) ?? []);
-          if (!suyas.length) return;
-          const ajenas = recientes.filter(
-            (linea) => linea.cocina !== cocina.id && !suyas.some(({ id }) => id === linea.id),
-          );
-          await imprimirEnCocina(db, io, cocina, conLineas([...suyas, ...ajenas]), {
-            ...opciones,
-            anotar: () => anotarAnadidas(db, pedido.id, cocina, suyas),
-          });
-        }),
-      ),
+      decir(db, pedido.id, cocina, 'anadido', async () => {
+        const dicho = await imprimirAnadido(db, io, pedido, cocina, deCocina.get(cocina.id), {
+          ...opciones,
+          recientes,
+        });
+        if (!dicho) sinPedido.push(cocina.id);
+        return dicho;
+      }),
     ),
   ]);
   return [
@@ -134,6 +133,75 @@ async function imprimirAnadidos(
       : []),
   ];
 }
+
+const conLineas = (pedido: PedidoCompleto, items: LineaAnadida[]) => ({
+  ...pedido,
+  items,
+  items_anulados: [],
+});
+
+/** One paper of changes in its turn. What it tells is owed until `imprimir` says that the kitchen has it. */
+const decir = (
+  db: Base,
+  pedidoId: number,
+  { id, nombre, impresora }: Cocina,
+  papel: PapelDeCambio,
+  imprimir: () => Promise<boolean>,
+): Promise<ErrorDeImpresion[]> =>
+  enTurno(db, pedidoId, id, async () => {
+    try {
+      if (await imprimir()) olvidarCambios(db, pedidoId, id, papel);
+      return [];
+    } catch (error) {
+      anotarCambioFallido(db, pedidoId, id, papel, error);
+      return [{ destino: nombre, impresora, error: (error as Error).message }];
+    }
+  });
+
+/** False while the kitchen lacks the order itself, whose ticket will bring these lines too. */
+async function imprimirAnadido(
+  db: Base,
+  io: ServidorIo,
+  pedido: PedidoCompleto,
+  cocina: Cocina,
+  lineas: LineaAnadida[] = [],
+  { recientes = [], ...opciones }: { titulo: string; fecha: Date; recientes?: LineaAnadida[] },
+): Promise<boolean> {
+  if (debeComanda(db, pedido.id, cocina.id)) return false;
+  const suyas = lasQueQuedan(db, pedido.id, lineas);
+  if (!suyas.length) return true;
+  const ajenas = recientes.filter(
+    (linea) => linea.cocina !== cocina.id && !suyas.some(({ id }) => id === linea.id),
+  );
+  await imprimirEnCocina(db, io, cocina, conLineas(pedido, [...suyas, ...ajenas]), {
+    ...opciones,
+    anotar: () => anotarAnadidas(db, pedido.id, cocina, suyas),
+  });
+  return true;
+}
+
+/** The retries: one kitchen is told what it was sent, and nobody else hears of it. */
+export const decirOtraVez = (
+  db: Base,
+  io: ServidorIo,
+  pedidoId: number,
+  cocina: Cocina,
+  papel: PapelDeCambio,
+): Promise<ErrorDeImpresion[]> =>
+  trasElAnterior(db, pedidoId, async () => {
+    const pedido = getPedidoCompleto(db, pedidoId);
+    if (!pedido || !seCocina(pedido)) return [];
+    const errores = await decir(db, pedidoId, cocina, papel, () =>
+      papel === 'modificado'
+        ? imprimirModificado(db, io, pedidoId, cocina)
+        : imprimirAnadido(db, io, pedido, cocina, lasEnviadas(db, pedido, cocina.id), {
+            titulo: ANADIDO,
+            fecha: new Date(),
+          }),
+    );
+    terminar(db, io, pedidoId);
+    return errores;
+  });
 
 /** A ticket of the whole order may have told some of them in the meantime. */
 function lasQueQuedan(db: Base, pedidoId: number, lineas: LineaAnadida[]): LineaAnadida[] {
@@ -147,7 +215,7 @@ function lasQueQuedan(db: Base, pedidoId: number, lineas: LineaAnadida[]): Linea
 }
 
 /** A kitchen that has nothing else to get of the order has had its ticket with this one. */
-function anotarAnadidas(db: Base, pedidoId: number, cocina: Cocina, lineas: LineaAnadida[]): void {
+export function anotarAnadidas(db: Base, pedidoId: number, cocina: Cocina, lineas: LineaAnadida[]): void {
   const conComanda = yaImpresa(db, pedidoId, cocina.id);
   for (const linea of lineas) {
     const { cantidad } = linea;
@@ -159,6 +227,7 @@ function anotarAnadidas(db: Base, pedidoId: number, cocina: Cocina, lineas: Line
 
 /** By hand: to each kitchen what it lacks, and nothing that it has. */
 export async function imprimirLoQueFalta(db: Base, io: ServidorIo, id: number): Promise<void> {
+  apuntarCambios(db, id);
   const pedido = getPedidoCompleto(db, id);
   if (!pedido) return;
   const { cocinasCuando } = getPolitica(db, pedido.tipo);
@@ -192,29 +261,17 @@ async function imprimirEnBarra(
 /** Corrects, in the kitchens that have them on paper, dishes that were voided since, or got other notes or allergies. */
 export const imprimirAnulaciones = (db: Base, io: ServidorIo, pedidoId: number): Promise<Impreso> =>
   trasElAnterior(db, pedidoId, async () => {
+    apuntarCambios(db, pedidoId, ['modificado']);
     const pedido = getPedidoCompleto(db, pedidoId);
     const nuevas = new Set(pedido?.items_anulados.flatMap(({ id, impreso }) => (impreso ? [] : id)));
     if (!pedido || !seCocina(pedido) || !(nuevas.size || pedido.notas_sin_imprimir.length)) {
-      return { errores: [], lineas: 0 };
+      return NADA;
     }
     const deAlguna = new Set<number>();
     const errores = await Promise.all(
       cocinasConImpresora(db).map((cocina) =>
-        recogerError(cocina.nombre, cocina.impresora, () =>
-          enTurno(db, pedidoId, cocina.id, async () => {
-            const ahora = getPedidoCompleto(db, pedidoId);
-            const suyas = ahora ? anuladasEnPapel(ahora, cocina.id).filter(({ id }) => nuevas.has(id)) : [];
-            if (!ahora || !(suyas.length || ahora.notas_sin_imprimir.includes(cocina.id))) return;
-            for (const { id } of suyas) deAlguna.add(id);
-            const loQueTiene = conUnidades(ahora, cocina.id, (linea) => enPapel(ahora, cocina.id, linea));
-            await imprimirEnCocina(db, io, cocina, loQueTiene, {
-              titulo: 'PEDIDO MODIFICADO',
-              conAnulados: true,
-              anotar() {
-                for (const anulada of suyas) anotarAnulada(db, anulada, { avisada: true });
-              },
-            });
-          }),
+        decir(db, pedidoId, cocina, 'modificado', () =>
+          imprimirModificado(db, io, pedidoId, cocina, { nuevas, deAlguna }),
         ),
       ),
     );
@@ -224,8 +281,34 @@ export const imprimirAnulaciones = (db: Base, io: ServidorIo, pedidoId: number):
     return terminar(db, io, pedidoId, { errores: errores.flat(), lineas: nuevas.size });
   });
 
+/** `deAlguna` gets those of the `nuevas` that concern the kitchen, also when the printer fails. */
+async function imprimirModificado(
+  db: Base,
+  io: ServidorIo,
+  pedidoId: number,
+  cocina: Cocina,
+  { nuevas, deAlguna }: { nuevas?: Set<number>; deAlguna?: Set<number> } = {},
+): Promise<boolean> {
+  const pedido = getPedidoCompleto(db, pedidoId);
+  if (!pedido) return true;
+  const suyas = anuladasEnPapel(pedido, cocina.id).filter(
+    ({ id, impreso }) => !impreso && (!nuevas || nuevas.has(id)),
+  );
+  if (!suyas.length && !pedido.notas_sin_imprimir.includes(cocina.id)) return true;
+  for (const { id } of suyas) deAlguna?.add(id);
+  const loQueTiene = conUnidades(pedido, cocina.id, (linea) => enPapel(pedido, cocina.id, linea));
+  await imprimirEnCocina(db, io, cocina, loQueTiene, {
+    titulo: 'PEDIDO MODIFICADO',
+    conAnulados: true,
+    anotar() {
+      for (const anulada of suyas) anotarAnulada(db, anulada, { avisada: true });
+    },
+  });
+  return true;
+}
+
 /** The screens see what is still missing, and the device that asked is told why. */
-function terminar(db: Base, io: ServidorIo, pedidoId: number, impreso: Impreso): Impreso {
+function terminar(db: Base, io: ServidorIo, pedidoId: number, impreso: Impreso = NADA): Impreso {
   const pedido = getPedidoCompleto(db, pedidoId);
   if (!pedido) return impreso;
   io.emit('pedido:actualizado', pedido);

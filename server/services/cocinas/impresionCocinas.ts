@@ -14,7 +14,7 @@ import { enFila } from '../../utils/enFila.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
-import { crearDestino, imprimirEn, probarEn } from '../impresion/destinoImpresion.ts';
+import { crearDestino, imprimirEn, probarEn, pudoSalir } from '../impresion/destinoImpresion.ts';
 import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
@@ -26,7 +26,6 @@ import { anotarComanda, conUnidades, faltaComanda } from './papelDeCocinas.ts';
 interface OpcionesDeImpresion {
   /** By hand: again, once, whatever the policy says, with the voided lines. */
   forzar?: boolean;
-  soloCocina?: number;
   /** The kitchens whose moment it is; without a list, all that the policy lets print. */
   cocinas?: readonly number[];
 }
@@ -67,7 +66,7 @@ export function anunciarErrores(
 export function apuntarComandas(
   db: Base,
   pedido: PedidoCompleto,
-  { forzar = false, soloCocina, cocinas }: OpcionesDeImpresion = {},
+  { forzar = false, cocinas }: OpcionesDeImpresion = {},
 ): Cocina[] {
   // A counter order that waits for its payment prints by hand; one of the mobile app never does.
   if (pedido.cocina_retenida && !(forzar && pedido.origen === 'tpv')) return [];
@@ -75,7 +74,6 @@ export function apuntarComandas(
   const imprimen = cocinasConImpresora(db).filter(
     ({ id }) =>
       (forzar ? pedido.cocinas.includes(id) : faltaComanda(pedido, id)) &&
-      (soloCocina === undefined || soloCocina === id) &&
       (cocinas ? cocinas.includes(id) : forzar || cocinasCuando[id] !== 'no'),
   );
   for (const { id } of imprimen) {
@@ -114,9 +112,11 @@ async function intentar(
     return [];
   } catch (causa) {
     const error = (causa as Error).message;
+    // Somebody may have told the kitchen in the meantime; only another copy fails after the first one.
     db.sql.run`UPDATE impresiones_cocina SET repetida = repetida OR estado = 'enviado', estado = 'error',
-      intentos = intentos + 1, ultimo_error = ${error}, impresora_nombre = ${impresora}, updated_at = datetime('now')
-      WHERE pedido_id = ${pedidoId} AND cocina = ${id}`;
+      intentos = intentos + 1, contados = contados + (repetida OR estado = 'enviado' OR ${pudoSalir(causa) ? 1 : 0}),
+      ultimo_error = ${error}, impresora_nombre = ${impresora}, updated_at = datetime('now')
+      WHERE pedido_id = ${pedidoId} AND cocina = ${id} AND (estado <> 'enviado' OR ${forzar ? 1 : 0})`;
     return [{ destino: nombre, impresora, error }];
   }
 }

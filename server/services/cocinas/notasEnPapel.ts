@@ -8,7 +8,7 @@ import { COCINAS } from './cocinasService.ts';
 import { type EnCocinas, leToca } from './papelDeCocinas.ts';
 import type { LineaDeComanda } from './sigue.ts';
 
-interface Leido {
+export interface Leido {
   alergias: string[];
   /** Units of each dish with each note. */
   platos: Record<string, number>;
@@ -37,9 +37,13 @@ export function anotarNotas(db: Base, id: IdCocina, papel: PapelConNotas, { ente
   // A drink that is added along with a dish is on its paper, although no kitchen has it.
   const lineas = papel.items.map((linea) => ({ ...linea, cocina: linea.cocina ?? id }));
   const platos = contar(lineas, id, ({ cantidad }) => cantidad, entero ? {} : anterior.platos);
-  const leido: Leido = { alergias: papel.alergias, platos };
+  darPorLeido(db, papel.id, id, { alergias: papel.alergias, platos });
+}
+
+/** The kitchen was told by word of mouth: it knows what its next paper would have said at that time. */
+export function darPorLeido(db: Base, pedidoId: number, id: IdCocina, leido: Leido): void {
   db.sql.run`UPDATE notas_en_papel SET leido_json = ${JSON.stringify(leido)}
-    WHERE pedido_id = ${papel.id} AND cocina = ${id}`;
+    WHERE pedido_id = ${pedidoId} AND cocina = ${id}`;
 }
 
 /** What each kitchen of these orders has read; nothing where it never changed. */
@@ -78,6 +82,10 @@ const deQueHayMas = (uno: Leido, otro: Leido): Set<number> =>
       .filter(([plato, unidades]) => unidades > (otro.platos[plato] ?? 0))
       .map(([plato]) => Number.parseInt(plato, 10)),
   );
+
+/** What a correction would tell the kitchen, which shows each voided line as such. */
+export const loQueLeeria = (pedido: PedidoLeido, id: IdCocina): Leido =>
+  loQueDiria({ ...pedido, items_anulados: [] }, id);
 
 const loQueDiria = (pedido: PedidoLeido, id: IdCocina): Leido => ({
   alergias: pedido.alergias,

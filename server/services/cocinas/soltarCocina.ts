@@ -7,6 +7,7 @@ import { enElActo } from '../../utils/segundoPlano.ts';
 import { apuntarAlCobrar, imprimirAlCobrar } from '../impresion/momentosImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { imprimirAnulaciones, imprimirPendientes } from './anadidosCocina.ts';
+import { apuntarCambios } from './cambiosACocina.ts';
 
 interface OpcionesAlSoltar {
   soloSiPagado?: boolean;
@@ -26,6 +27,8 @@ export function soltarCocina(
   const pedido = transaccion(db, () => {
     if (!quitarRetencion(db, pedidoId, soloSiPagado, pagoPrevisto)) return null;
     apuntarAlCobrar(db, pedidoId);
+    // A kitchen that got its ticket by hand while the sale waited has yet to hear what changed since.
+    apuntarCambios(db, pedidoId);
     return getPedidoCompleto(db, pedidoId);
   });
   if (!pedido) return { soltada: false, impresion: Promise.resolve() };
@@ -64,7 +67,6 @@ async function imprimirSoltado(
 ): Promise<void> {
   await imprimirAlCobrar(db, io, id, puerto);
   if (origen !== 'tpv') return;
-  // A kitchen that got its ticket by hand while the sale waited has yet to hear what changed since.
   await imprimirPendientes(db, io, id);
   await imprimirAnulaciones(db, io, id);
 }

@@ -122,8 +122,23 @@ export async function imprimirEn(
   copias = 1,
 ): Promise<void> {
   await comprobar(impresora);
-  for (let copia = 0; copia < copias; copia++) await imprimir(impresora, datos);
+  for (let copia = 0; copia < copias; copia++) {
+    try {
+      await imprimir(impresora, datos);
+    } catch (error) {
+      throw copia || quedoSinRespuesta(error) ? Object.assign(error as Error, { pudo_salir: true }) : error;
+    }
+  }
 }
+
+/** The terminal did not answer in time, or Windows was given up on. */
+const quedoSinRespuesta = (error: unknown): boolean => {
+  const { status, cause } = error as { status?: number; cause?: { killed?: boolean } };
+  return status === 504 || cause?.killed === true;
+};
+
+/** The job had left when it failed: there may be a paper, and each new try may bring another. */
+export const pudoSalir = (error: unknown): boolean => (error as { pudo_salir?: boolean }).pudo_salir === true;
 
 export const probarEn = (destino: Destino, impresora: string): Promise<void> =>
   imprimirEn(destino, impresora, ticketDePrueba());

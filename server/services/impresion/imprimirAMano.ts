@@ -5,6 +5,7 @@ import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import type { Base } from '../../db/sqlite.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { imprimirAnulaciones, imprimirLoQueFalta, imprimirPendientes } from '../cocinas/anadidosCocina.ts';
+import { apuntarCambios } from '../cocinas/cambiosACocina.ts';
 import { estadoComandasCocina, intentarImprimirCocinas } from '../cocinas/impresionCocinas.ts';
 import { datosTicketCliente } from './datosTicketCliente.ts';
 import { getImpresion, intentarImprimir } from './impresionService.ts';
@@ -43,6 +44,7 @@ export async function imprimirCambios(
   pedidoId: number,
   port: number,
 ): Promise<{ lineas: number; anuladas: number }> {
+  apuntarCambios(db, pedidoId);
   const [{ lineas: anadidas }, { lineas: anuladas }] = await Promise.all([
     imprimirPendientes(db, io, pedidoId),
     imprimirAnulaciones(db, io, pedidoId),

@@ -6,7 +6,7 @@ import type {
   MatrizCanales,
 } from '../../../comun/tipos/canales.ts';
 import type { CambioDeCargos, Cargo } from '../../../comun/tipos/cargo.ts';
-import type { EstadoComanda } from '../../../comun/tipos/cocina.ts';
+import type { EstadoComanda, SinPapel } from '../../../comun/tipos/cocina.ts';
 import type {
   BorradoDePedidos,
   CobroQr,
@@ -118,6 +118,9 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
               ? { solo_principal: true }
               : {},
       ),
+    getPedidosSinPapel: () => get<SinPapel>('/api/pedidos/sin-papel'),
+    laCocinaLoSabe: ({ pedidos, hasta }: SinPapel) =>
+      post<{ ok: boolean }>('/api/pedidos/cocina-lo-sabe', { ids: pedidos.map(({ id }) => id), hasta }),
     reenviarNotificacion: (id: number) => post<{ ok: boolean }>(`/api/pedidos/${id}/reenviar-notificacion`),
     refacturar: (id: number, datos?: { revisada: true }) =>
       post<{ ok: boolean }>(`/api/pedidos/${id}/refacturar`, datos),

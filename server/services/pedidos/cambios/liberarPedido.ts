@@ -1,8 +1,9 @@
 // What the mobile app ends by hand: the wait of an order for its kitchens, and the order itself.
 import type { MetodoPago, PedidoCompleto } from '../../../../comun/tipos/pedido.ts';
 import { sinClave } from '../../../db/claveDePeticion.ts';
-import type { Base } from '../../../db/sqlite.ts';
+import { type Base, transaccion } from '../../../db/sqlite.ts';
 import type { ServidorIo } from '../../../utils/io.ts';
+import { apuntarCambios } from '../../cocinas/cambiosACocina.ts';
 import { soltarCocina } from '../../cocinas/soltarCocina.ts';
 import { registrarHistorial } from '../lectura/historialPedido.ts';
 import { getPedidoCompleto } from '../lectura/pedidoCompleto.ts';
@@ -35,7 +36,12 @@ export function liberarPedido(
   if (!cerrar || pedido.estado === 'entregado' || pedido.estado === 'cancelado') {
     return { pedido, anunciado: soltada, impresion };
   }
-  return { pedido: actualizarEstado(db, pedidoId, 'entregado'), anunciado: false, impresion };
+  const cerrado = transaccion(db, () => {
+    // What was added since the release has waited for this.
+    apuntarCambios(db, pedidoId, ['anadido']);
+    return actualizarEstado(db, pedidoId, 'entregado');
+  });
+  return { pedido: cerrado, anunciado: false, impresion };
 }
 
 const MOTIVO_DE_AVISO = { corregido: 'corregido automáticamente', sin: 'un «sin» que no es ingrediente' };

@@ -1,12 +1,14 @@
 // The lines of an order that exists. Each change keeps lines, stock and total in step.
+import { normalizarAlergias } from '../../../../comun/alergenos.ts';
 import type { Canal } from '../../../../comun/tipos/canales.ts';
-import type { CosteExtra, FilaLinea, PedidoCompleto } from '../../../../comun/tipos/pedido.ts';
+import type { CosteExtra, FilaLinea, FilaPedido, PedidoCompleto } from '../../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../../db/sqlite.ts';
 import { sinValor, textoRecortado } from '../../../utils/entradas.ts';
 import { fallo } from '../../../utils/fallo.ts';
 import { exigirSinCobros } from '../../caja/cuentaPedido.ts';
 import { alRebajar } from '../../caja/devoluciones.ts';
 import { exigirDisponiblesEnCanal } from '../../catalogo/canalesService.ts';
+import { apuntarCambios } from '../../cocinas/cambiosACocina.ts';
 import { recordarNotas } from '../../cocinas/notasEnPapel.ts';
 import { exigirPrincipal } from '../../equipos/enlaceMaster.ts';
 import { corregirRebajada } from '../../facturacion/cuentaReabierta.ts';
@@ -37,13 +39,25 @@ export type Anadido = Pick<FilaLinea, 'producto_id' | 'cantidad' | 'notas' | 'de
   linea_id: number;
 };
 
+interface OpcionesAlAnadir {
+  canal?: Canal | null;
+  /** True: a waiter adds more before the kitchens hear of it. */
+  diferir_impresion?: unknown;
+}
+
+/** Open accounts and waiters' orders print what was added at once; the others wait for «Listo». */
+export const imprimeLoAnadido = (
+  { evento, origen }: Pick<FilaPedido, 'evento' | 'origen'>,
+  diferir: unknown,
+): boolean => Boolean(evento) || (origen === 'camarero' && diferir !== true);
+
 /** The order's state does not matter, as long as it is not paid. No JSON of the order shows its `anadido`. */
 export function agregarItem(
   db: Base,
   pedidoId: number,
-  { canal = null, ...linea }: LineaPedida & { canal?: Canal | null },
+  { canal = null, diferir_impresion, ...linea }: LineaPedida & OpcionesAlAnadir,
 ): PedidoCompleto & { anadido: Anadido } {
-  const { pedido, anadidos } = anadir(db, pedidoId, { lineas: [linea], canal });
+  const { pedido, anadidos } = anadir(db, pedidoId, { lineas: [linea], canal, diferir_impresion });
   return Object.defineProperty(pedido, 'anadido', { value: anadidos[0] }) as ReturnType<typeof agregarItem>;
 }
 
@@ -55,14 +69,14 @@ export function anadirALaCuenta(
     items,
     extras,
     alergias,
-    canal = null,
-  }: { items?: unknown; extras?: unknown; alergias?: unknown; canal?: Canal | null },
+    ...opciones
+  }: { items?: unknown; extras?: unknown; alergias?: unknown } & OpcionesAlAnadir,
 ): { pedido: PedidoCompleto; anadidos: Anadido[] } {
   const { id } = pedidoAbierto(db, pedidoId, 'añadir productos');
   const costes = normalizarExtras(extras);
   const lineas = leerLineas(items);
   if (!lineas.length && !costes.length) throw fallo('No hay nada que añadir', 400);
-  return anadir(db, id, { lineas, costes, alergias, canal });
+  return anadir(db, id, { lineas, costes, alergias, ...opciones });
 }
 
 export function agregarCosteExtra(db: Base, pedidoId: number, coste: unknown): PedidoCompleto {
@@ -79,7 +93,8 @@ function anadir(
     costes = [],
     alergias,
     canal = null,
-  }: { lineas?: LineaPedida[]; costes?: CosteExtra[]; alergias?: unknown; canal?: Canal | null },
+    diferir_impresion,
+  }: { lineas?: LineaPedida[]; costes?: CosteExtra[]; alergias?: unknown } & OpcionesAlAnadir,
 ): { pedido: PedidoCompleto; anadidos: Anadido[] } {
   exigirPrincipal(db);
   const anadidos: Anadido[] = [];
@@ -95,6 +110,9 @@ function anadir(
       id,
       anadidos.map(({ linea_id }) => linea_id),
     );
+    if (anadidos.length && imprimeLoAnadido(abierto, diferir_impresion)) {
+      apuntarCambios(db, id, normalizarAlergias(alergias).length ? undefined : ['anadido']);
+    }
   });
   return { pedido, anadidos };
 }

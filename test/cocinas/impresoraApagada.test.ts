@@ -1,0 +1,118 @@
+// A kitchen's printer is off for a long time on a full evening, and nobody looks.
+import { beforeEach, expect, test } from 'vitest';
+import type { SinPapel } from '../../comun/tipos/cocina.ts';
+import type { TrabajoImpresion } from '../../comun/tipos/puente.ts';
+import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
+import { setConfig } from '../../server/services/config/configService.ts';
+import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
+import { type CartaDeCocinas, listo, mirarPapeles, montarCocinas } from '../elenco/cocinas.ts';
+import { abrirEnCadaPrueba, ana, imprenta, local, reabrir } from '../elenco/escena.ts';
+import { emparejar } from '../elenco/terminales.ts';
+import { abrirCentral } from '../terceros/central.ts';
+
+let carta: CartaDeCocinas;
+let salio: () => Promise<string[]>;
+
+abrirEnCadaPrueba();
+beforeEach(() => {
+  carta = montarCocinas(local.db);
+  salio = mirarPapeles();
+});
+
+const pedir = async (notas: string) => {
+  const { id } = await ana.crearPedido({
+    mesa_numero: '4',
+    items: [{ producto_id: carta.burger.id, notas }],
+  });
+  await local.todoHecho();
+  return id;
+};
+
+async function reintentar(veces = 1): Promise<void> {
+  for (let i = 0; i < veces; i++) await reintentarImpresiones(local.db, local.servidor.io, null);
+}
+
+const intentos = () =>
+  local.db.sql.get<{ n: number }>`SELECT sum(intentos) AS n FROM impresiones_cocina`?.n ?? 0;
+
+/** As if everything so far had happened earlier. */
+function pasan(minutos: number): void {
+  const antes = `-${minutos} minutes`;
+  local.db.sql.run`UPDATE impresiones_cocina SET created_at = datetime(created_at, ${antes})`;
+  local.db.sql.run`UPDATE cambios_a_cocina SET created_at = datetime(created_at, ${antes})`;
+}
+
+test('every ticket comes out when it is on again, and until then it is asked once in each pass', async () => {
+  imprenta.impresoras(['Horno']);
+  const ids = [await pedir('uno'), await pedir('dos'), await pedir('tres'), await pedir('cuatro')];
+  await ana.lograr('PATCH', `/api/pedidos/${ids[0]}/estado`, { estado: 'entregado' });
+  await ana.lograr('PATCH', `/api/pedidos/${ids[2]}/estado`, { estado: 'cancelado' });
+  expect(intentos()).toBe(4);
+  await reintentar(6);
+  await reabrir();
+  await reintentar(4);
+  expect(intentos()).toBe(14);
+
+  imprenta.impresoras(['Horno', 'Plancha']);
+  await reintentar();
+  expect(await salio()).toEqual([
+    'PLANCHA 1 Hamburguesa (cuatro)',
+    'PLANCHA 1 Hamburguesa (dos)',
+    'PLANCHA 1 Hamburguesa (uno)',
+  ]);
+  await reintentar();
+  expect(await salio()).toEqual([]);
+});
+
+test('a paper that may have come out is not printed for ever', async () => {
+  const barra = await emparejar(local, await abrirCentral(local), 'Barra');
+  setConfig(local.db, 'cocina2_equipo', barra.equipo);
+  guardar(local.db, 'mesa', { cocinas_copias: 2 });
+  const terminal = await local.pantalla({}, barra.cabeceras);
+  let copias = 0;
+  terminal.socket.on('impresion:trabajo', ({ tipo }: TrabajoImpresion, acuse: (a: unknown) => void) => {
+    // Of each pair only the first one comes out.
+    const sale = tipo !== 'imprimir' || ++copias % 2 === 1;
+    acuse(sale ? { ok: true } : { error: 'sin papel' });
+  });
+  const id = await pedir('uno');
+  await reintentar(8);
+  expect(copias).toBe(10);
+  await listo(id);
+  expect((await ana.pedido(id)).comanda_sin_imprimir).toBe(true);
+});
+
+test('the tills name the orders after two minutes, and what was told by word of mouth is not printed', async () => {
+  const sinPapel = (): Promise<SinPapel> => ana.lograr('GET', '/api/pedidos/sin-papel');
+  const enPapel = await pedir('uno');
+  await salio();
+  imprenta.impresoras(['Horno']);
+  const entero = await pedir('dos');
+  await ana.anadir(enPapel, { producto_id: carta.burger.id });
+  await ana.lograr('PUT', `/api/pedidos/${enPapel}/alergias`, { alergias: ['gluten'] });
+  await listo(enPapel);
+  expect((await sinPapel()).pedidos).toEqual([]);
+  pasan(3);
+  const lista = await sinPapel();
+  expect(lista.pedidos).toEqual([
+    { id: enPapel, numero_dia: 1 },
+    { id: entero, numero_dia: 2 },
+  ]);
+
+  // Nobody has told these: one was sent a moment ago, the others still wait for «Listo».
+  await ana.anadir(entero, { producto_id: carta.burger.id, cantidad: 2 });
+  await listo(entero);
+  await ana.anadir(enPapel, { producto_id: carta.burger.id, notas: 'tarde' });
+  const pantalla = await local.pantalla();
+  const ids = lista.pedidos.map(({ id }) => id);
+  await ana.lograr('POST', '/api/pedidos/cocina-lo-sabe', { ids, hasta: lista.hasta });
+  await pantalla.espera('pedido:actualizado');
+  expect((await sinPapel()).pedidos).toEqual([]);
+  imprenta.impresoras(['Horno', 'Plancha']);
+  await reintentar();
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO 2 Hamburguesa']);
+  expect((await ana.pedido(entero)).comanda_sin_imprimir).toBe(false);
+  await listo(enPapel);
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa (tarde)']);
+  expect((await ana.pedido(enPapel)).comanda_sin_imprimir).toBe(false);
+});
