@@ -77,3 +77,22 @@ test('what a kitchen was not told is said at «Listo», and its card prints just
     true,
   ]);
 });
+
+test('a kitchen that waits for its paper is said above every screen, until somebody has told it', async () => {
+  imprenta.impresoras(['Tickets']);
+  await boton(linea('Hamburguesa'), 'Añadir uno').click();
+  await dialogo().getByText('30,50 €').first().waitFor();
+  await tocar('Listo');
+  const sinImprimir = boton(pagina, /^Hay cambios sin imprimir en cocina/);
+  await sinImprimir.waitFor();
+  local.db.exec("UPDATE cambios_a_cocina SET created_at = datetime('now', '-3 minutes')");
+  await pagina.reload();
+  await pagina.getByText('Sin imprimir en cocina: pedido 1.').waitFor();
+  await boton(pagina, 'La cocina ya lo sabe').click();
+  await pagina.getByText('Sin imprimir en cocina').waitFor({ state: 'detached' });
+  await boton(pagina, 'Pedidos').click();
+  await boton(pagina, /^Borrar los pedidos de la columna/)
+    .first()
+    .waitFor();
+  expect(await sinImprimir.count()).toBe(0);
+});

@@ -15,6 +15,7 @@ import type { Anadido } from '../pedidos/lineas/lineasPedido.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
 import {
   anotarCambioFallido,
+  anuladasEnviadas,
   apuntarCambios,
   lasEnviadas,
   olvidarCambios,
@@ -193,7 +194,7 @@ export const decirOtraVez = (
     if (!pedido || !seCocina(pedido)) return [];
     const errores = await decir(db, pedidoId, cocina, papel, () =>
       papel === 'modificado'
-        ? imprimirModificado(db, io, pedidoId, cocina)
+        ? imprimirModificado(db, io, pedidoId, cocina, { nuevas: anuladasEnviadas(db, pedidoId, cocina.id) })
         : imprimirAnadido(db, io, pedido, cocina, lasEnviadas(db, pedido, cocina.id), {
             titulo: ANADIDO,
             fecha: new Date(),
@@ -287,13 +288,11 @@ async function imprimirModificado(
   io: ServidorIo,
   pedidoId: number,
   cocina: Cocina,
-  { nuevas, deAlguna }: { nuevas?: Set<number>; deAlguna?: Set<number> } = {},
+  { nuevas, deAlguna }: { nuevas: Set<number>; deAlguna?: Set<number> },
 ): Promise<boolean> {
   const pedido = getPedidoCompleto(db, pedidoId);
   if (!pedido) return true;
-  const suyas = anuladasEnPapel(pedido, cocina.id).filter(
-    ({ id, impreso }) => !impreso && (!nuevas || nuevas.has(id)),
-  );
+  const suyas = anuladasEnPapel(pedido, cocina.id).filter(({ id }) => nuevas.has(id));
   if (!suyas.length && !pedido.notas_sin_imprimir.includes(cocina.id)) return true;
   for (const { id } of suyas) deAlguna?.add(id);
   const loQueTiene = conUnidades(pedido, cocina.id, (linea) => enPapel(pedido, cocina.id, linea));

@@ -105,6 +105,14 @@ export function lasEnviadas(db: Base, pedido: PedidoCompleto, id: IdCocina, hast
   });
 }
 
+/** The voided lines that the kitchen was sent a correction of. */
+export const anuladasEnviadas = (db: Base, pedidoId: number, id: IdCocina): Set<number> =>
+  new Set(
+    filasDe(db, pedidoId, id, 'modificado').flatMap(
+      ({ dice_json }) => (JSON.parse(dice_json) as Modificado).anuladas,
+    ),
+  );
+
 /** The kitchen has heard what these rows tell. */
 export function olvidarCambios(
   db: Base,

@@ -34,7 +34,7 @@ export function AvisoSinPapel() {
         </Boton>
       }
     >
-      {textoSinPapel(datos)} Avisa a la cocina y mira su impresora.
+      {textoSinPapel(datos)} Avísala y mira su impresora.
     </Banda>
   );
 }
