@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { EstadoPedido, PedidoCompleto, TipoPedido } from '../../comun/tipos/pedido.ts';
 import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
+import { guardarFamilia } from '../../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
 import { createPedido } from '../../server/services/pedidos/alta/crearPedido.ts';
@@ -230,6 +231,22 @@ test('what a kitchen packs without cooking it is corrected there too; what it ne
   expect(await salio()).toEqual([
     'PIZZAS PEDIDO MODIFICADO 1 Pizza carbonara (Grande) 1 Cocacola AZÚCAR 1 Cocacola HIELO',
   ]);
+});
+
+test('a drink that both kitchens list is called off in each, also where the printer was off', async () => {
+  guardarFamilia(local.db, carta.cola.categoria_id ?? 0, { sigue: { 1: 'detalle', 2: 'detalle' } });
+  const { id, items } = await ana.crearPedido({
+    mesa_numero: '4',
+    items: [{ producto_id: carta.cola.id }, { producto_id: carta.burger.id }, unaPizza('Grande')],
+  });
+  await salio();
+  imprenta.impresoras(['Horno']);
+  await quitar(id, items[0]?.id);
+  await listo(id);
+  expect(await salio()).toEqual([expect.stringContaining('PIZZAS PEDIDO MODIFICADO')]);
+  imprenta.impresoras(['Horno', 'Plancha']);
+  for (let i = 0; i < 2; i++) await reintentarImpresiones(local.db, local.servidor.io, null);
+  expect(await salio()).toEqual([expect.stringMatching(/^PLANCHA PEDIDO MODIFICADO .*Cocacola ANULADO/)]);
 });
 
 test.each<[TipoPedido, EstadoPedido, EstadoPedido]>([
