@@ -89,6 +89,14 @@ test('the next order of a table is warned of what its guests must not eat, and n
   await deMesa.waitFor();
   await boton(pagina, 'Quitar las alergias del pedido anterior de la mesa').tap();
   await ninguna.waitFor();
+
+  // The handset closes an order as it sends it: its guests have yet to eat.
+  const deMovil = await pedir({ mesa_numero: 'T4', alergias: ['gluten'] });
+  await ana.lograr('POST', `/api/pedidos/${deMovil.id}/cerrar-comanda`);
+  await boton(pagina, 'Mesas').tap();
+  await boton(pagina, /^T4 Sin cobrar/).tap();
+  await tocar('Pedido nuevo');
+  await deMesa.waitFor();
 });
 
 test('what was paid online goes back to the card, not out of the till', async () => {

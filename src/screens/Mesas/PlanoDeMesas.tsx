@@ -109,8 +109,7 @@ export function PlanoDeMesas({ acciones }: PropsDePlano) {
           }}
           onNuevo={() => {
             preguntarPor('');
-            // The guests of an order that was served have left.
-            abrirMesa(dudosa, pedidosDeDudosa.filter(ocupaMesa));
+            abrirMesa(dudosa, pedidosDeDudosa);
           }}
           onClose={() => preguntarPor('')}
         />

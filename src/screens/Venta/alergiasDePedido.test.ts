@@ -20,6 +20,15 @@ test.each<[string, (antes: PedidoEnCurso) => PedidoEnCurso, string[]]>([
   ['its table, without those of before', quitarAlergiasDeMesa, ['huevo']],
   ['its table, corrected by hand', declararAlergias(['huevo', 'kiwi']), ['huevo', 'kiwi']],
   ['the next customer', (antes) => loQueSigue(antes, loEnviado(antes)), []],
+  [
+    'the next customer, whose table was opened while it was on its way',
+    (antes) =>
+      loQueSigue(
+        { ...antes, mesaNumero: 'T4', deMesa: { mesa: 'T4', alergias: ['soja'] } },
+        loEnviado(antes),
+      ),
+    ['soja'],
+  ],
 ])(
   'the allergies that a table brings are for that table alone: the order goes to %s',
   (_, cambio, quedan) => {

@@ -61,10 +61,12 @@ function sobrante(ahora: PedidoEnCurso, enviado: Enviado): Pick<PedidoEnCurso, '
 export function loQueSigue(ahora: PedidoEnCurso, enviado: Enviado): PedidoEnCurso {
   const nuevo = pedidoNuevo();
   const destino = ahora.destino === enviado.destino ? nuevo.destino : ahora.destino;
+  const mesaNumero = ahora.mesaNumero === enviado.mesaNumero ? '' : ahora.mesaNumero;
   return {
     ...nuevo,
     ...sobrante(ahora, enviado),
-    mesaNumero: ahora.mesaNumero === enviado.mesaNumero ? '' : ahora.mesaNumero,
+    mesaNumero,
+    ...(ahora.deMesa?.mesa === mesaNumero && { deMesa: ahora.deMesa }),
     avisador: ahora.avisador === enviado.avisador ? null : ahora.avisador,
     destino,
     cumpleanosNombre: destino === 'cumpleanos' ? ahora.cumpleanosNombre : '',

@@ -28,6 +28,7 @@ export function abrirMesa(
   mesa: string,
   anteriores: readonly Pick<PedidoListado, 'alergias' | 'de_esta_jornada'>[] = [],
 ): void {
-  const deHoy = anteriores.filter(({ de_esta_jornada }) => de_esta_jornada);
+  // An older principal does not say which day it was: better one warning too many.
+  const deHoy = anteriores.filter(({ de_esta_jornada }) => de_esta_jornada !== false);
   abrir?.({ mesa, alergias: [...new Set(deHoy.flatMap(({ alergias }) => alergias))] });
 }
