@@ -392,7 +392,19 @@ test('an order that a kitchen will never print is not said to be in the kitchen,
   await tocar('Aceptar pedido');
   await pagina.getByText('Tavol no contesta').waitFor();
   await tocar('Aceptar pedido');
-  await pagina.getByText('Pedido hecho, pero los de «Recogida» no se imprimen en Plancha').waitFor();
+  const aviso = pagina.getByText('Pedido hecho, pero los de «Recogida» no se imprimen en Plancha');
+  await aviso.waitFor();
+
+  // At the counter most pick-ups are paid first.
+  await elegirDestino('Pedido para recoger en el local');
+  await tocar('Familia Bebidas');
+  await aviso.waitFor({ state: 'detached' });
+  await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).click();
+  await tocar('Abrir caja / Cobrar');
+  await tocar('Tarjeta');
+  await tocar('Confirmar cobro con tarjeta');
+  await tocar('Cerrar');
+  await aviso.waitFor();
   guardarCocina(local.db, 1, { impresora: '' });
 });
 

@@ -49,6 +49,14 @@ const PARA_EL_SIGUIENTE = ' Lo que has elegido después no va en él: queda para
 
 const bien = (texto: string): Noticia => ({ tipo: 'bien', texto });
 
+/** Only when a kitchen has to be told by word of mouth. */
+function avisoDeCocina({ tipo, cocinas_sin_comanda: cocinas = [] }: PedidoCompleto): Noticia | undefined {
+  if (!cocinas.length) return undefined;
+  const donde = cocinas.join(' ni en ');
+  const texto = `Pedido hecho, pero los de «${DESTINOS_DE_PEDIDO[tipo]}» no se imprimen en ${donde}: avisa a la cocina.`;
+  return { tipo: 'ojo', texto };
+}
+
 const soloTieneExtras = (pedido: PedidoEnCurso): boolean =>
   pedido.items.length === 0 && !esCumpleanos(pedido) && cuentaDeDestino(pedido) === null;
 
@@ -93,14 +101,10 @@ export function usarEnvio(partes: PartesDeEnvio) {
   const [cobro, cobrar] = useState<CobroPendiente | null>(null);
 
   function noticiaDe(enviado: PedidoEnCurso, hecho: PedidoCompleto): Noticia {
-    const { tipo, cocinas_sin_comanda: sinComanda = [] } = hecho;
     if (deClientes) return bien(`Tu pedido es el número ${numeroDePedido(hecho)}. Págalo en el mostrador.`);
     if (cuentaDeDestino(enviado) !== null) return bien('Añadido a la cuenta.');
     if (esCumpleanos(enviado)) return bien(CUENTA_ABIERTA);
-    if (!sinComanda.length) return bien('Pedido enviado a cocina.');
-    const donde = sinComanda.join(' ni en ');
-    const texto = `Pedido hecho, pero los de «${DESTINOS_DE_PEDIDO[tipo]}» no se imprimen en ${donde}: avisa a la cocina.`;
-    return { tipo: 'ojo', texto };
+    return avisoDeCocina(hecho) ?? bien('Pedido enviado a cocina.');
   }
 
   const terminar = async (noticia?: Noticia): Promise<void> => despejar(await alcanzarPedido(), noticia);
@@ -245,13 +249,18 @@ export function usarEnvio(partes: PartesDeEnvio) {
 
   /** Its order is made at the first charge, and is the same one until it is paid or gone. */
   function abrirCobro(pedido: PedidoEnCurso, avisador: number | null, total: number): void {
+    let aviso: Noticia | undefined;
     cobrar({
       total,
-      alPagar: () => void terminar(),
+      alPagar: () => void terminar(aviso),
       async crear() {
         const anterior = await buscarAnterior();
-        if (anterior) return anterior;
+        if (anterior) {
+          aviso = avisoDeCocina(anterior);
+          return anterior;
+        }
         const creado = await crear(pedido, { avisador, cobrarAntes: true });
+        aviso = avisoDeCocina(creado);
         if (creado.cocina_retenida !== 1) mensajes.mal(YA_IMPRESO);
         return creado;
       },
