@@ -335,6 +335,28 @@ test('a deleted order is owed although nobody answered it, unless it was deliver
   expect((await resumen()).devolucionesPendientes).toMatchObject([{ externo_id: 8, pedido_id: null }]);
 });
 
+test.each<[string, typeof cancelar]>([
+  ['cancelled', cancelar],
+  ['deleted', borrar],
+])('what the invoice of a %s order gives back afterwards is owed no more', async (_caso, quitar) => {
+  const id = await entra();
+  await local.todoHecho();
+  const { vigente } = await ana.lograr('GET', `/api/facturas/pedido/${id}`);
+  await quitar(id);
+  await hacer('anular', vigente, { motivo: 'Error', devolucion: 'registrada' });
+  expect((await resumen()).devolucionesPendientes).toEqual([]);
+  await recuperar();
+  await borrar(id);
+  expect((await resumen()).devolucionesPendientes).toEqual([]);
+});
+
+test('a rejected order is owed what was not paid back by then', async () => {
+  const id = await entra();
+  await ana.lograr('PATCH', `/api/pedidos/${id}/items/${(await leer(id)).items[0]?.id}`, { cantidad: 1 });
+  await responder(id, 'rechazar');
+  expect((await resumen()).devolucionesPendientes).toMatchObject([{ total: 450 }]);
+});
+
 test('what another screen does while the service answers is not overwritten', async () => {
   const [uno, otro] = [await entra(7), await entra(8)];
   await local.todoHecho();

@@ -201,7 +201,10 @@ export const tarjetaAlBorrar = (db: Base, facturaId: number): number =>
     WHERE a.id = ${pedidoBorrado(db, facturaId)?.id ?? null} AND value ->> 'metodo' = 'tarjeta'`?.suma ?? 0;
 
 /** The bin knows the invoices that the order had: this one may have taken the place of one of them since. */
-const pedidoBorrado = (db: Base, facturaId: number): { id: number; efectivo: number | null } | undefined =>
+export const pedidoBorrado = (
+  db: Base,
+  facturaId: number,
+): { id: number; efectivo: number | null } | undefined =>
   db.sql.get<{ id: number; efectivo: number | null }>`WITH RECURSIVE antes AS (
       SELECT id, emitida_at, rectifica_id, rehecha_de_id FROM fact_facturas WHERE id = ${facturaId}
       UNION SELECT f.id, f.emitida_at, f.rectifica_id, f.rehecha_de_id

@@ -8,6 +8,7 @@ import { fallo } from '../../utils/fallo.ts';
 import { recortar } from '../../utils/recortar.ts';
 import { anular } from '../facturacion/anular.ts';
 import { vigenteDePedido, vigenteSinPedido } from '../facturacion/registroFacturas.ts';
+import { apuntarDevolucionWeb } from '../pedidos/borrados/devolucionWeb.ts';
 import { cambiarPedido } from '../pedidos/cambios/cambiarPedido.ts';
 import { actualizarEstado } from '../pedidos/cambios/estadosPedido.ts';
 import { moverStockDeLinea } from '../pedidos/lineas/stockDePedido.ts';
@@ -48,10 +49,11 @@ export async function rechazarPedidoWeb(
     // A second rejection gives back neither the money nor the stock again.
     const primero = estado_web === 'recibido';
     if (primero) {
-      db.sql.run`UPDATE pedidos_web SET estado_web = 'rechazado', devolucion_pendiente = NOT devuelto,
-        motivo_rechazo = ${motivo}, ack_pendiente = 0, updated_at = datetime('now') WHERE id = ${fila.id}`;
+      // What is owed for an order that was deleted during the wait was written down then.
+      if (pedido_id !== null) apuntarDevolucionWeb(db, [pedido_id]);
+      db.sql.run`UPDATE pedidos_web SET estado_web = 'rechazado', ack_pendiente = 0,
+        motivo_rechazo = ${motivo}, updated_at = datetime('now') WHERE id = ${fila.id}`;
     }
-    // The refund of an order deleted during the wait is owed all the same.
     if (pedido_id === null) {
       anularFactura(db, factura && vigenteSinPedido(db, factura.id), motivo);
       return null;

@@ -4,6 +4,7 @@ import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { hoyYMD } from '../../utils/fechas.ts';
 import { devolverEfectivo } from '../caja/devoluciones.ts';
+import { descontarDevolucionWeb } from '../pedidos/borrados/devolucionWeb.ts';
 import { exigirSinFacturaFuera } from '../verifactu/facturadoFuera.ts';
 import { leerAjustes } from './ajustes.ts';
 import { registrar } from './auditoria.ts';
@@ -33,6 +34,7 @@ export function anular(
         updated_at = datetime('now')
       WHERE id = ${id}`;
     if (devolucion === 'salida_caja') devolverEfectivo(db, factura, limpiar(motivo, 200));
+    if (devolucion) descontarDevolucionWeb(db, factura);
     registrar(db, 'anular', factura, {
       motivo,
       antes,
