@@ -138,6 +138,21 @@ test('nobody ends what a kitchen is still making on its screen without being ask
   await todavia();
   await arrastrar(tarjeta(pagina, 'Pendiente', 1), bloque(pagina, 'Finalizado'));
   await todavia();
+  // An impatient finger, while the answer is on its way.
+  let contestar = () => {};
+  const tocadoOtraVez = new Promise<void>((listo) => {
+    contestar = listo;
+  });
+  await pagina.route('**/api/cocinas', async (ruta) => {
+    await tocadoOtraVez;
+    await ruta.continue();
+  });
+  const finalizar = boton(tarjeta(pagina, 'Pendiente', 1), 'Pasar a Finalizado');
+  await finalizar.tap();
+  await finalizar.tap({ force: true });
+  contestar();
+  await todavia();
+  expect(await pagina.getByRole('dialog').count()).toBe(0);
   await boton(tarjeta(pagina, 'Pendiente', 2), 'Pasar a Finalizado').tap();
   await tarjeta(pagina, 'Finalizado', 2).waitFor();
 

@@ -47,6 +47,8 @@ export function Boton({
   async function pulsar(evento: MouseEvent<HTMLButtonElement>) {
     if (sordo) {
       evento.preventDefault();
+      // What lies around it, such as the card that it stands on, is not tapped either.
+      evento.stopPropagation();
       return;
     }
     const resultado = onClick?.(evento);
