@@ -350,6 +350,14 @@ test.each<[string, typeof cancelar]>([
   expect((await resumen()).devolucionesPendientes).toEqual([]);
 });
 
+test('an order that nobody has answered is not finished along with the others that are paid', async () => {
+  const [sinResponder, aceptado] = [await entra(7), await entra(8)];
+  await responder(aceptado, 'aceptar');
+  const ids = [sinResponder, aceptado];
+  expect(await ana.lograr('POST', '/api/pedidos/finalizar-pagados', { ids })).toEqual({ finalizados: 1 });
+  expect((await leer(sinResponder)).estado).not.toBe('entregado');
+});
+
 test('a rejected order is owed what was not paid back by then', async () => {
   const id = await entra();
   await ana.lograr('PATCH', `/api/pedidos/${id}/items/${(await leer(id)).items[0]?.id}`, { cantidad: 1 });

@@ -9,8 +9,8 @@ interface Finalizacion extends FinalizacionDePedidos {
 }
 
 /**
- * Of those given, the ones that are paid and not finished; one that its kitchens have still to hear of stays. However many
- * they are, it takes the same few statements: nobody is served meanwhile.
+ * Of those given, the ones that are paid and not finished; one that its kitchens have still to hear of stays, and one of the
+ * web that nobody has answered. However many they are, it takes the same few statements: nobody is served meanwhile.
  */
 export function finalizarPagados(db: Base, pedidosIds: readonly unknown[]): Finalizacion {
   let ids: number[] = [];
@@ -18,7 +18,8 @@ export function finalizarPagados(db: Base, pedidosIds: readonly unknown[]): Fina
     const pedidos = db.sql.all<Pick<FilaPedido, 'id' | 'estado' | 'repartidor_id'>>`
       SELECT id, estado, repartidor_id FROM pedidos
       WHERE id IN (SELECT value FROM json_each(${JSON.stringify(pedidosIds)}))
-        AND estado_pago = 'pagado' AND estado NOT IN ('entregado', 'cancelado') AND NOT cocina_retenida`;
+        AND estado_pago = 'pagado' AND estado NOT IN ('entregado', 'cancelado') AND NOT cocina_retenida
+        AND NOT EXISTS (SELECT 1 FROM pedidos_web WHERE pedido_id = pedidos.id AND estado_web = 'recibido')`;
     ids = pedidos.map(({ id }) => id);
     db.sql.run`UPDATE pedidos
       SET estado = 'entregado', estado_actualizado_en = datetime('now'), updated_at = datetime('now')

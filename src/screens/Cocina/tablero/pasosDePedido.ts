@@ -61,12 +61,16 @@ const cocinaDe = ({ cocina }: LineaPedido): number | null => cocina;
 const estaPorHacer = ({ estado, de_esta_jornada }: PedidoListado): boolean =>
   estado !== 'listo' && ESTADOS_PRE_SALIDA.includes(estado) && de_esta_jornada !== false;
 
-/** The paid orders that can be moved to «Finalizado» together; no kitchen has heard of one that is held back. */
+/**
+ * The paid orders that can be moved to «Finalizado» together. No kitchen has heard of one that is held back, and one of
+ * the web that nobody has answered may still be rejected.
+ */
 export const porFinalizar = (pedidos: readonly PedidoListado[], pestana: Pestana): PedidoListado[] =>
   pedidos.filter(
     (pedido) =>
       pedido.estado_pago === 'pagado' &&
       pedido.estado !== 'entregado' &&
       !pedido.cocina_retenida &&
+      pedido.web?.estado_web !== 'recibido' &&
       puedePasar(pedido, 'entregado', pestana),
   );
