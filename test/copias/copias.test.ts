@@ -219,8 +219,11 @@ describe('the daily copy', () => {
     expect(await aviso(), 'the PC was off for days').toBeNull();
     for (let n = 0; n < 23; n++) await pasar(1);
     expect([await aviso(), guardadas()]).toEqual([null, 0]);
-    await pasar(1);
     const avisado = { carpeta: elegida, reserva: { carpeta: habitual, seGuarda: true } };
+    db.exec("UPDATE copias_seguridad SET created_at = datetime(created_at, '-1 hour')");
+    await eva.lograr('POST', '/api/backup/ahora');
+    expect([await aviso(), guardadas()], 'nothing has been tried there yet').toEqual([avisado, 0]);
+    await reloj.avanzar(HORA);
     expect([await aviso(), guardadas()]).toEqual([avisado, 1]);
     await pasar(1);
     expect(guardadas(), 'one a day').toBe(1);
@@ -228,8 +231,10 @@ describe('the daily copy', () => {
     expect([await aviso(), guardadas()]).toEqual([avisado, 2]);
 
     rmSync(join(carpeta, 'usb'));
+    await eva.lograr('POST', `${COMPLETA}/ahora`);
+    expect(await aviso(), 'the stick is plugged in for the copy at closing').toBeNull();
     await pasar(1);
-    expect([await aviso(), readdirSync(elegida).length, guardadas()]).toEqual([null, 1, 2]);
+    expect([await aviso(), readdirSync(elegida).length, guardadas()]).toEqual([null, 2, 2]);
   });
 
   test('stands alone, clears away the old ones, and restores without taking the photos or the link', async () => {

@@ -14,6 +14,7 @@ import { crearAlarma, type Reloj } from '../../utils/reloj.ts';
 import { enElActo } from '../../utils/segundoPlano.ts';
 import { getConfig } from '../config/configService.ts';
 import { estaVacia } from './baseSuelta.ts';
+import { rutaCopia } from './copiaCompleta.ts';
 import {
   anotarCopia,
   anotarFallo,
@@ -95,39 +96,41 @@ export const estadoCopiasDiarias = (entorno: EntornoDeCopias): EstadoCopiasDiari
 });
 
 interface Hecha {
-  id: number;
   created_at: string;
 }
 
 /** Full copies have a `detalle`, and do not put it off. */
 const ultimaDiaria = (db: Base): Hecha | undefined =>
-  db.sql.get<Hecha>`SELECT id, created_at FROM copias_seguridad
+  db.sql.get<Hecha>`SELECT created_at FROM copias_seguridad
     WHERE estado = 'ok' AND detalle IS NULL ORDER BY id DESC LIMIT 1`;
 
 const ultimaReserva = (db: Base): Hecha | undefined =>
-  db.sql.get<Hecha>`SELECT id, created_at FROM copias_seguridad
+  db.sql.get<Hecha>`SELECT created_at FROM copias_seguridad
     WHERE estado = 'ok' AND detalle LIKE ${`${RESERVA}%`} ORDER BY id DESC LIMIT 1`;
 
 /** A row from a clock that ran days ahead puts nothing off. */
 const haceUnDia = (copia: Hecha | undefined, ahora: number): boolean =>
   !copia || Math.abs(ahora - fechaDeUtc(copia.created_at).getTime()) >= DIA_MS;
 
-/** For the screens, once the daily copy has failed for a whole day in the folder that is set now. */
+/** For the screens, once the folder that is set now has taken no copy for a whole day of tries. */
 export function avisoDeCopias(entorno: EntornoDeCopias): AvisoDeCopias | null {
   const { db, documentos } = entorno;
   const carpeta = carpetaDeCopias(entorno);
+  // A stick that is only there at closing takes the full copy.
+  const { desde } = db.sql.get<{ desde: number }>`SELECT coalesce(max(id), 0) AS desde FROM copias_seguridad
+    WHERE estado = 'ok' AND (detalle IS NULL OR ruta = ${rutaCopia(entorno)})` as { desde: number };
   // Between two tries the PC may have been off for a night, which counts, or for days, which do not.
   const { segundos } = db.sql.get<{ segundos: number }>`SELECT total(hueco) AS segundos FROM (
       SELECT unixepoch(created_at) - lag(unixepoch(created_at)) OVER (ORDER BY id) AS hueco
       FROM copias_seguridad
-      WHERE estado = 'error' AND ruta = ${carpeta} AND id > ${ultimaDiaria(db)?.id ?? 0})
+      WHERE estado = 'error' AND ruta = ${carpeta} AND id > ${desde})
     WHERE hueco BETWEEN 0 AND ${(DIA_MS + HORA_MS) / 1000}` as { segundos: number };
   if (segundos * 1000 < DIA_MS) return null;
   const habitual = carpetaPorDefecto(documentos);
   if (!relative(carpeta, habitual)) return { carpeta, reserva: null };
   const ultima = db.sql.get<{ estado: string }>`SELECT estado FROM copias_seguridad
-    WHERE detalle LIKE ${`${RESERVA}%`} ORDER BY id DESC LIMIT 1`;
-  return { carpeta, reserva: { carpeta: habitual, seGuarda: ultima?.estado === 'ok' } };
+    WHERE detalle LIKE ${`${RESERVA}%`} AND id > ${desde} ORDER BY id DESC LIMIT 1`;
+  return { carpeta, reserva: { carpeta: habitual, seGuarda: ultima?.estado !== 'error' } };
 }
 
 function diasQueSeConservan(db: Base): number {
