@@ -195,6 +195,19 @@ test.each(['/api/backup/completa/ahora', '/api/backup/ahora'])(
   },
 );
 
+test('an old PC of the restaurant, whose own invoices end before the copy, cannot know how many came after it', async () => {
+  const viejo = await abrirOtroPc();
+  for (let vez = 0; vez < 2; vez++) {
+    const { ruta } = await ana.lograr('POST', '/api/backup/ahora');
+    await viejo.local.persona('Eva').lograr('POST', RESTAURAR, { ruta });
+    await viejo.reabrir();
+    expect(avisos(viejo.local.db)).toEqual([
+      expect.stringMatching(/^La copia es del .* pon una serie nueva/),
+    ]);
+    await vender();
+  }
+});
+
 test('a replaced base that cannot be read does not stop the restore', async () => {
   const { ruta } = await ana.lograr('POST', '/api/backup/completa/ahora');
   await vender();

@@ -2,6 +2,7 @@
 // taken from the base that the copy has replaced, or forgotten, and the person is told what cannot be known.
 import { existsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { abrirArchivo, type Base, transaccion } from '../../db/sqlite.ts';
 import type { Restauracion } from '../../montaje/servidor.ts';
 import { fechaLocalDeUtc, horaLocalDeUtc, textoUtc } from '../../utils/fechas.ts';
@@ -19,10 +20,14 @@ import {
 import { masterConfigurado, olvidarConexiones, relevoEnCurso } from '../equipos/enlaceMaster.ts';
 import { tokenIlegible } from '../equipos/origenPeticion.ts';
 import { leerAjustes } from '../facturacion/ajustes.ts';
-import { continuarNumeracion, type NumerosPerdidos } from '../facturacion/registroFacturas.ts';
+import {
+  continuarNumeracion,
+  type NumerosPerdidos,
+  ultimosNumeros,
+} from '../facturacion/registroFacturas.ts';
 import { conservarRevocaciones, conservarSecretos } from '../red/revocarTerminales.ts';
 import { olvidarConfigAplicada } from '../tunel/protocolo/configRemota.ts';
-import { continuarSeries } from '../verifactu/contenidoRegistro.ts';
+import { continuarSeries, ultimosRegistrados } from '../verifactu/contenidoRegistro.ts';
 import {
   continuarEnvios,
   continuarRegistros,
@@ -35,7 +40,6 @@ import {
   ponerTokenDeDispositivos,
 } from './clavesDeEsteEquipo.ts';
 import { leerMarca, quitarMarca } from './marcaDeRestaurada.ts';
-import { seriesUsadas } from './seriesUsadas.ts';
 
 /** A line for each, for the screens, until somebody takes them away. */
 const AVISOS = 'avisos_tras_restaurar';
@@ -91,7 +95,7 @@ function traer(db: Base, anterior: Base, { completa }: { completa: boolean }): N
     if (emisor(db) !== emisor(anterior)) return undefined;
     const perdidas = [...continuarNumeracion(db, anterior), ...continuarSeries(db, anterior)];
     // A PC that takes over may have an old base of this same restaurant.
-    return !relevoEnCurso(anterior) && (haFacturado(anterior) || !haFacturado(db)) ? perdidas : undefined;
+    return !relevoEnCurso(anterior) && haDadoLosDe(db, anterior) ? perdidas : undefined;
   });
 }
 
@@ -103,7 +107,9 @@ const emisor = (db: Base): string =>
     .nif.toUpperCase()
     .replace(/[^A-Z0-9]/g, '');
 
-const haFacturado = (db: Base): boolean => seriesUsadas(db).length > 0;
+/** Once the numbers go on: a copy of another PC holds some that the replaced base has not given. */
+const haDadoLosDe = (db: Base, anterior: Base): boolean =>
+  [ultimosNumeros, ultimosRegistrados].every((leer) => isDeepStrictEqual(leer(db), leer(anterior)));
 
 /** Undefined when it cannot be read. */
 function abrirAnterior(db: Base): Base | undefined {

@@ -92,7 +92,7 @@ export function continuarNumeracion(db: Base, otra: Base): NumerosPerdidos[] {
 }
 
 /** Those of the invoices too, since a counter may be missing. */
-const ultimosNumeros = (db: Base) =>
+export const ultimosNumeros = (db: Base) =>
   db.sql.all<{ serie: string; anio: number; ultimo: number }>`SELECT serie, anio, max(ultimo) AS ultimo
     FROM (SELECT serie, anio, ultimo FROM fact_contadores
       UNION ALL SELECT serie, anio, max(numero) FROM fact_facturas GROUP BY serie, anio)

@@ -72,13 +72,18 @@ function ultimoNumero(db: Base, serie: string): number {
   return Math.max(ultimo?.numero ?? 0, numerosDeOtrasBases(db)[serie] ?? 0);
 }
 
+/** By series, those of replaced bases too. */
+export function ultimosRegistrados(db: Base): Record<string, number> {
+  const usadas = db.sql.all<{ serie: string }>`SELECT DISTINCT serie FROM verifactu_registros`;
+  const series = [...usadas.map(({ serie }) => serie), ...Object.keys(numerosDeOtrasBases(db))];
+  return Object.fromEntries(series.map((serie) => [serie, ultimoNumero(db, serie)]));
+}
+
 /** As `continuarNumeracion`, for the records of the tax agency. */
 export function continuarSeries(db: Base, otra: Base): NumerosPerdidos[] {
   const numeros = numerosDeOtrasBases(db);
-  const usadas = otra.sql.all<{ serie: string }>`SELECT DISTINCT serie FROM verifactu_registros`;
-  const series = new Set([...usadas.map(({ serie }) => serie), ...Object.keys(numerosDeOtrasBases(otra))]);
-  const perdidos = [...series].flatMap((serie) => {
-    const [conocido, ultimo] = [ultimoNumero(db, serie), ultimoNumero(otra, serie)];
+  const perdidos = Object.entries(ultimosRegistrados(otra)).flatMap(([serie, ultimo]) => {
+    const conocido = ultimoNumero(db, serie);
     if (ultimo <= conocido) return [];
     numeros[serie] = ultimo;
     return { primero: `${serie}${conocido + 1}`, ultimo: `${serie}${ultimo}` };
