@@ -21,9 +21,10 @@ export function AvisoSinPapel() {
   });
   if (!datos?.pedidos.length) return null;
 
-  async function loSabe(sinPapel: SinPapel) {
-    await clienteApi.laCocinaLoSabe(sinPapel);
-    quitar(sinPapel.pedidos.map(({ id }) => id));
+  async function loSabe({ pedidos, hasta }: SinPapel) {
+    const ids = pedidos.map(({ id }) => id);
+    await clienteApi.laCocinaLoSabe(ids, hasta);
+    quitar(ids);
   }
   return (
     <Banda

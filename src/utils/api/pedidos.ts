@@ -119,8 +119,8 @@ export const apiPedidos = ({ get, post, put, patch, borrar }: Verbos) => {
               : {},
       ),
     getPedidosSinPapel: () => get<SinPapel>('/api/pedidos/sin-papel'),
-    laCocinaLoSabe: ({ pedidos, hasta }: SinPapel) =>
-      post<{ ok: boolean }>('/api/pedidos/cocina-lo-sabe', { ids: pedidos.map(({ id }) => id), hasta }),
+    laCocinaLoSabe: (ids: number[], hasta: string) =>
+      post<{ ok: boolean }>('/api/pedidos/cocina-lo-sabe', { ids, hasta }),
     reenviarNotificacion: (id: number) => post<{ ok: boolean }>(`/api/pedidos/${id}/reenviar-notificacion`),
     refacturar: (id: number, datos?: { revisada: true }) =>
       post<{ ok: boolean }>(`/api/pedidos/${id}/refacturar`, datos),
