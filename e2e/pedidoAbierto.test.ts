@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { registrarCobro } from '../server/services/caja/cobrosService.ts';
 import { copiarProductoACarta } from '../server/services/catalogo/clonarProducto.ts';
 import { actualizarProducto } from '../server/services/catalogo/productosService.ts';
 import { agregarItem } from '../server/services/pedidos/lineas/lineasPedido.ts';
@@ -278,6 +279,11 @@ test('whoever closes the split bill on a QR is asked for the card terminal, and 
   await dialogo().getByRole('tab', { name: 'A partes iguales' }).click();
   await tocar('Tarjeta');
   const intento = await pasarela.abrir(`${local.url}/pago/1/tarjeta?pago=3`);
+  // The network fails between the question and the payment: it is asked again.
+  await pagina.route('**/cobros', (ruta) => ruta.abort(), { times: 1 });
+  await tocar('Listo');
+  await boton(pregunta, 'Sí, ha cobrado').click();
+  await dialogo().getByText('Tavol no contesta').waitFor();
   await pagina.route('**/cobros', async (ruta) => {
     await pasarela.avisar(intento);
     await ruta.continue();
@@ -288,14 +294,29 @@ test('whoever closes the split bill on a QR is asked for the card terminal, and 
   expect(await cobros()).toEqual([['Persona 1', 1100, 'tarjeta']]);
 });
 
-test('what another screen has added unseen is shown before it is charged', async () => {
+test('what another screen has added unseen is shown before it is charged, a slow double tap included', async () => {
+  await abrirConElDedo();
+  const efectivo = await boton(dialogo(), /^Abrir caja/).boundingBox();
+  const { x = 0, y = 0 } = efectivo ?? {};
+  await pagina.clock.install();
+  await pagina.clock.pauseAt(Date.now() + 60_000);
   // No screen hears of it.
   agregarItem(local.db, 1, { producto_id: carta.agua.id });
-  await tocar(/^Abrir caja/);
+  await pagina.touchscreen.tap(x + 40, y + 30);
   await dialogo().getByText('Ahora quedan por cobrar 23,50').waitFor();
   expect(await leido(dialogo())).toContain('Total 23,50 €');
-  expect(await guardado()).toMatchObject({ estado_pago: 'pendiente', cobrado: 0 });
+  await pagina.clock.runFor(800);
+  await pagina.touchscreen.tap(x + 40, y + 30);
+  await pagina.clock.resume();
+  await boton(dialogo(), 'Cobrar con tarjeta').tap();
+  await dialogo().getByText('Pagado', { exact: true }).waitFor();
+  expect(await cobros()).toEqual([[null, 2350, 'tarjeta']]);
+});
+
+test('cash for what another screen has charged by card unseen is not taken for a payment', async () => {
+  registrarCobro(local.db, 1, { importe: 2200, metodo: 'tarjeta' });
   await tocar(/^Abrir caja/);
+  await dialogo().getByText('Ya estaba cobrado con tarjeta').waitFor();
   await dialogo().getByText('Pagado', { exact: true }).waitFor();
 });
 

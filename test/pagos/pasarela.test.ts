@@ -139,14 +139,15 @@ test('a link whose part somebody paid meanwhile is refused; money already taken 
 });
 
 test.each([
-  ['before', []],
-  ['after', [expect.objectContaining({ importe: 700, motivo: expect.stringContaining('dos veces') })]],
+  ['before', 700],
+  ['after', 700],
+  ['after', 2200],
 ])(
-  'a part charged at the card terminal is booked once if its link is paid just %s',
-  async (cuando, avisos) => {
+  'what was charged at the card terminal is booked once if its link is paid just %s: %i',
+  async (cuando, importe) => {
     const pantalla = await local.pantalla();
     const { id } = await servirMesa();
-    const parte = { importe: 700, comensal: 'Persona 1' };
+    const parte = { importe, comensal: 'Persona 1' };
     const pagoId = await parteQr(id, parte);
     const intento = await pasarela.abrir(enlace(id, pagoId));
     const pagos = [
@@ -154,9 +155,17 @@ test.each([
       () => ana.lograr('POST', `/api/pedidos/${id}/cobros`, { ...parte, metodo: 'tarjeta', pagoId }),
     ];
     for (const pagar of cuando === 'before' ? pagos : pagos.reverse()) await pagar();
-    expect(await ana.pedido(id)).toMatchObject({ cobrado: 700, pendiente: 1500, cobros: [parte] });
+    expect(await ana.pedido(id)).toMatchObject({
+      cobrado: importe,
+      pendiente: 2200 - importe,
+      cobros: [parte],
+    });
     await pantalla.espera('pago:confirmado');
-    expect(discrepancias(pantalla)).toEqual(avisos);
+    const aviso = expect.objectContaining({
+      importe,
+      motivo: expect.stringContaining('si ha pagado dos veces'),
+    });
+    expect(discrepancias(pantalla)).toEqual(cuando === 'before' ? [] : [aviso]);
   },
 );
 

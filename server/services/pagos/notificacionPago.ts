@@ -143,14 +143,14 @@ function motivoDeDiscrepancia(db: Base, pedido: FilaPedido, { id, importe }: Fil
   if (pedido.estado === 'cancelado') {
     return 'El pedido estaba cancelado cuando llegó el pago con tarjeta: hay que devolverlo al cliente';
   }
+  if (db.sql.get`SELECT 1 FROM cobros_pedido WHERE pago_id = ${id}`) {
+    return `El cliente ha pagado con el QR lo que ya estaba anotado como cobrado en el datáfono: si ha pagado dos veces, hay que devolverle ${eurosTexto(importe)}`;
+  }
   if (!pendiente) {
     const devolver = `hay que devolver al cliente ${eurosTexto(importe)}`;
     return cubre(importe, pedido) && pasaATarjeta(db, pedido)
       ? `El pedido ya estaba cobrado en efectivo y ahora cuenta como pagado con tarjeta: ${devolver} en efectivo`
       : `El pedido ya estaba cobrado cuando llegó el pago con tarjeta: ${devolver}`;
-  }
-  if (db.sql.get`SELECT 1 FROM cobros_pedido WHERE pago_id = ${id}`) {
-    return `El cliente ha pagado con el QR una parte que ya estaba anotada como cobrada en el datáfono: si ha pagado dos veces, hay que devolverle ${eurosTexto(importe)}`;
   }
   if (importe <= pendiente) return null;
   return `El cliente ha pagado ${eurosTexto(importe)} con tarjeta y solo quedaban ${eurosTexto(pendiente)}: hay que devolverle ${eurosTexto(importe - pendiente)}`;

@@ -91,8 +91,10 @@ export function ModalDividirCuenta({ pedido, onCambiado, onClose }: PropsDeDivid
     });
     if (pagado) return recibirQr(qr);
     if (pagado === undefined) return;
-    ponerConQr(null);
-    return cobrarYa({ ...qr.parte, pagoId: qr.pagoId }, 'tarjeta', qr.alCobrar);
+    // Until it is booked the QR stays, and whoever closes on it is asked again.
+    const cobrada = await cobrarYa({ ...qr.parte, pagoId: qr.pagoId }, 'tarjeta', qr.alCobrar);
+    if (cobrada) ponerConQr(null);
+    return cobrada;
   }
 
   const enEspera = saldada || conQr?.pagada ? null : conQr;

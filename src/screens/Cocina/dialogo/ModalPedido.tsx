@@ -178,7 +178,9 @@ export function ModalPedido({
         </div>
         <div className={estilos.lado}>
           <TotalesDePedido {...bloque} />
+          {/* With another amount they are other buttons: the second tap of a double one does not charge it. */}
           <BotonesDeAcciones
+            key={pedido.pendiente}
             tecla
             acciones={cobrosDe(pedido, medios)}
             {...botones}

@@ -10,8 +10,15 @@ export async function cobrarPedido(
   onCambiado: (pedido: PedidoListado) => void,
 ): Promise<void> {
   try {
-    if (metodo === 'efectivo') onCambiado(await clienteApi.marcarPagadoEfectivo(id, pendiente));
-    else onCambiado((await clienteApi.cobrarParteCuenta(id, { importe: pendiente, metodo })).pedido);
+    if (metodo === 'tarjeta') {
+      onCambiado((await clienteApi.cobrarParteCuenta(id, { importe: pendiente, metodo })).pedido);
+      return;
+    }
+    const pagado = await clienteApi.marcarPagadoEfectivo(id, pendiente);
+    onCambiado(pagado);
+    // Another screen was first, and this cash is in no till.
+    if ((pagado.cobros.at(-1)?.metodo ?? pagado.metodo_pago) === 'tarjeta')
+      throw new Error('Ya estaba cobrado con tarjeta: no lo cobres otra vez.');
   } catch (fallo) {
     // The bill is not what this screen shows.
     if (fallo instanceof ErrorApi && fallo.status === 409)
