@@ -34,7 +34,8 @@ beforeEach(() => {
     if (!req.get('X-Pin-Supervisor')) throw fallo('Falta el PIN', 403, 'PIN_REQUERIDO');
     res.json({ n: veces });
   });
-  router.post('/tropiezo', () => {
+  router.post('/tropiezo', (_req, res) => {
+    res.status(201);
     transaccion(db, () => ({ n: ++veces }));
     throw new Error('after the commit');
   });
@@ -92,7 +93,8 @@ test('a failure after the commit does not make the retry do the work again', asy
   const clave = conClave();
   const antes = veces;
   expect((await ana.post('/api/prueba/tropiezo', {}, clave)).status).toBe(500);
-  expect((await ana.post('/api/prueba/tropiezo', {}, clave)).cuerpo).toEqual({ n: antes + 1 });
+  const { status, cuerpo } = await ana.post('/api/prueba/tropiezo', {}, clave);
+  expect([status, cuerpo]).toEqual([201, { n: antes + 1 }]);
 });
 
 test('old answers go after a day', () => {

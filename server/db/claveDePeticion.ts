@@ -5,14 +5,13 @@ import type { Base } from './sqlite.ts';
 export interface ClaveEnCurso {
   clave: string;
   ruta: string;
+  /** The status that the route has set so far. */
+  estado: () => number;
   /** Set when the answer is known: work after the answer must not touch the key's row any more. */
   terminada: boolean;
 }
 
 export const claveEnCurso = new AsyncLocalStorage<ClaveEnCurso | null>();
-
-/** `estado` of a row whose work is committed while its answer was never stored. */
-export const HECHA_SIN_RESPUESTA = 0;
 
 /** Called inside the outermost transaction, just before its commit. */
 export function alConfirmar(db: Base, resultado: unknown): void {
@@ -21,8 +20,9 @@ export function alConfirmar(db: Base, resultado: unknown): void {
   const cuerpo = JSON.stringify(resultado ?? null);
   // A request may commit more than once: its first result is the one that it answers.
   db.sql.run`INSERT INTO idempotencia (clave, ruta, estado, cuerpo, created_at)
-    VALUES (${peticion.clave}, ${peticion.ruta}, ${HECHA_SIN_RESPUESTA}, ${cuerpo}, ${Date.now()})
-    ON CONFLICT (clave, ruta) DO UPDATE SET cuerpo = excluded.cuerpo WHERE cuerpo = 'null'`;
+    VALUES (${peticion.clave}, ${peticion.ruta}, ${peticion.estado()}, ${cuerpo}, ${Date.now()})
+    ON CONFLICT (clave, ruta) DO UPDATE SET estado = excluded.estado, cuerpo = excluded.cuerpo
+      WHERE cuerpo = 'null'`;
 }
 
 /**

@@ -1,7 +1,7 @@
 // A save that is sent again with its request key gets the first answer: it is neither lost nor made twice.
 import type { Request, RequestHandler, Response } from 'express';
 import { baseDe } from '../compartidos.ts';
-import { type ClaveEnCurso, claveEnCurso, HECHA_SIN_RESPUESTA } from '../db/claveDePeticion.ts';
+import { type ClaveEnCurso, claveEnCurso } from '../db/claveDePeticion.ts';
 import type { Base } from '../db/sqlite.ts';
 import { fallo } from '../utils/fallo.ts';
 import { huellaDeJson } from '../utils/huella.ts';
@@ -9,6 +9,8 @@ import { huellaDeJson } from '../utils/huella.ts';
 export const VIGENCIA_MS = 24 * 60 * 60 * 1000;
 const PLAZO_EN_CURSO_MS = 10 * 60 * 1000;
 const LARGO_MAXIMO = 120;
+/** Of a row that a former version committed without its status. */
+const SIN_ESTADO = 0;
 const GUARDAN = new Set(['POST', 'PUT', 'PATCH', 'DELETE']);
 
 /** Their answers carry a token or a key, which is never stored. */
@@ -51,7 +53,7 @@ export function crearIdempotencia(): RequestHandler {
     const reloj = setTimeout(() => enCurso.delete(id), PLAZO_EN_CURSO_MS);
     reloj.unref();
     enCurso.set(id, reloj);
-    const peticion: ClaveEnCurso = { clave, ruta, terminada: false };
+    const peticion: ClaveEnCurso = { clave, ruta, estado: () => res.statusCode, terminada: false };
     vigilarRespuesta(res, (cuerpo) => {
       if (peticion.terminada) return;
       peticion.terminada = true;
@@ -70,7 +72,7 @@ function marcaDeQuien(req: Request, clave: string): string {
 }
 
 function repetir(res: Response, { estado, cuerpo }: FilaGuardada): void {
-  res.set('Idempotent-Replay', 'true').status(estado === HECHA_SIN_RESPUESTA ? 200 : estado);
+  res.set('Idempotent-Replay', 'true').status(estado === SIN_ESTADO ? 200 : estado);
   if (cuerpo === '') res.end();
   else res.type('application/json').send(cuerpo);
 }
@@ -97,8 +99,11 @@ function guardarRespuesta(
 ): void {
   try {
     if (cuerpo !== null && estado >= 200 && estado < 300) {
-      db.sql.run`INSERT OR REPLACE INTO idempotencia (clave, ruta, estado, cuerpo, created_at)
-        VALUES (${clave}, ${ruta}, ${estado}, ${cuerpo}, ${Date.now()})`;
+      // Nothing is written, nor flushed to the disk, where the commit has stored this very answer.
+      db.sql.run`INSERT INTO idempotencia (clave, ruta, estado, cuerpo, created_at)
+        VALUES (${clave}, ${ruta}, ${estado}, ${cuerpo}, ${Date.now()})
+        ON CONFLICT (clave, ruta) DO UPDATE SET estado = excluded.estado, cuerpo = excluded.cuerpo
+        WHERE estado <> excluded.estado OR cuerpo <> excluded.cuerpo`;
     } else if (estado < 500) {
       // After a failure of our own the row stays, if there is one: its work is committed.
       db.sql.run`DELETE FROM idempotencia WHERE clave = ${clave} AND ruta = ${ruta}`;

@@ -147,8 +147,10 @@ pedidosRouter.post('/', async (req, res) => {
   const origen = origenDeCliente(req.body?.origen);
   const canal = origen === 'kiosko' ? 'kiosco' : canalDePeticion(req, 'barra');
   await exigirPinesDeRegalos(req);
+  // Known before the commit, which so stores the whole answer.
+  res.status(201);
   const pedido = createPedido(db, datosDeCliente(req.body ?? {}, { origen, canal }));
-  responderPedidoNuevo(req, res.status(201), pedido, pedido);
+  responderPedidoNuevo(req, res, pedido, pedido);
 });
 
 async function exigirPinesDeRegalos(req: Request): Promise<void> {

@@ -45,10 +45,11 @@ pedidosCobrosRouter.post('/:id/cobros', (req, res) => {
   const { importe, lineas, metodo, comensal } = req.body ?? {};
   // Charged by hand in place of a link: should the bank tell of that too, it is the same payment.
   const pagoId = pagoDeParte(db, idDe(req), numeroDe(req.body?.pagoId))?.id;
+  res.status(201);
   const parte = cobrarParte(db, idDe(req), { importe, lineas, metodo, comensal, pagoId });
   const { pedido, cobro, liquidada } = parte;
   anunciarPedido(req, pedido);
-  res.status(201).json(parte);
+  res.json(parte);
   if (cobro?.metodo === 'efectivo') abrirCajon(req, pedido.id, cobro.importe);
   if (liquidada) trasCobrar(db, ioDe(req), puertoDe(req), pedido, { conTicket: esDesdeUnPc(req) });
 });

@@ -10,7 +10,6 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { io as conectar, type Socket } from 'socket.io-client';
-import { HECHA_SIN_RESPUESTA } from '../../server/db/claveDePeticion.ts';
 import type { Base } from '../../server/db/sqlite.ts';
 import { type ServidorEnMarcha, startServer } from '../../server/index.ts';
 import type { OpcionesServidor } from '../../server/montaje/servidor.ts';
@@ -143,12 +142,8 @@ export async function abrirRestaurante(
     },
     async pedirDosVeces(quien, metodo, ruta, cuerpo) {
       const clave = { 'Idempotency-Key': randomUUID() };
-      // The key's row stays as the commit left it: storing the answer over it does nothing.
-      servidor.db.exec(`CREATE TEMP TRIGGER apagon BEFORE INSERT ON idempotencia
-        WHEN NEW.estado <> ${HECHA_SIN_RESPUESTA} BEGIN SELECT RAISE(IGNORE); END`);
-      const primera = await quien
-        .lograr(metodo, ruta, cuerpo, clave)
-        .finally(() => servidor.db.exec('DROP TRIGGER apagon'));
+      const conLuz = cortarAntesDeResponder(servidor.db);
+      const primera = await quien.lograr(metodo, ruta, cuerpo, clave).finally(conLuz);
       return { primera, repetida: await quien.lograr(metodo, ruta, cuerpo, clave) };
     },
     todoHecho: segundoPlanoHecho,
@@ -160,6 +155,22 @@ export async function abrirRestaurante(
       await apagar();
       rmSync(carpeta, { recursive: true, force: true });
     },
+  };
+}
+
+/** Of a request's key only what was committed with its work is kept, until what this returns is called. */
+function cortarAntesDeResponder(db: Base): () => void {
+  const { sql } = db;
+  db.sql = {
+    get: (texto, ...valores) => sql.get(texto, ...valores),
+    all: (texto, ...valores) => sql.all(texto, ...valores),
+    run: (texto, ...valores) =>
+      db.isTransaction || !texto[0]?.includes('INTO idempotencia')
+        ? sql.run(texto, ...valores)
+        : { changes: 0, lastInsertRowid: 0 },
+  };
+  return () => {
+    db.sql = sql;
   };
 }
 
