@@ -28,9 +28,22 @@ import type { ProgresoDeRelevo } from './tipos/terminal.ts';
 import type { EstadoTunel } from './tipos/tunel.ts';
 import type { EnvioDeRegistro } from './tipos/verifactu.ts';
 
+/** What `datos:cambio` names: screens read again what they show of it. */
+export type Ambito =
+  | 'camareros'
+  | 'cargos'
+  | 'catalogo'
+  | 'clientes'
+  | 'config'
+  | 'equipos'
+  | 'fichajes'
+  | 'motivos_caja'
+  | 'proveedores'
+  | 'usuarios';
+
 export interface Eventos {
   /** The general notice to read an area again. */
-  'datos:cambio': { ambito: string; equipo?: string };
+  'datos:cambio': { ambito: Ambito; equipo?: string };
 
   'pedido:nuevo': PedidoCompleto;
   'pedido:actualizado': PedidoCompleto;

@@ -1,4 +1,5 @@
 // Who may do what, judged by method and raw path. A new rule is one line of a table.
+import type { IdPantalla } from './tipos/sesion.ts';
 import type { Rol } from './tipos/usuario.ts';
 
 const ESCRITURA: readonly string[] = ['POST', 'PUT', 'PATCH', 'DELETE'];
@@ -156,7 +157,7 @@ const OPERACION: Record<Rol, PermisosDeRol | 'todo'> = {
 };
 
 /** Entries of the side menu; null means all. */
-export const PANTALLAS_POR_ROL: Record<Rol, readonly string[] | null> = {
+export const PANTALLAS_POR_ROL: Record<Rol, readonly IdPantalla[] | null> = {
   dueno: null,
   encargado: [
     'nuevo-pedido',

@@ -1,5 +1,6 @@
 // Tells every screen which area to read again after a write that succeeded.
 import type { RequestHandler } from 'express';
+import type { Ambito } from '../../comun/eventos.ts';
 import { ioDe } from '../compartidos.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { alResponder } from '../utils/respuestas.ts';
@@ -11,7 +12,7 @@ const SIN_CAMBIOS = new Set(['/login', '/logout', '/elevar']);
 export const esEscritura = (metodo: string): boolean => !SOLO_LEEN.has(metodo);
 
 /** To be mounted at the prefix whose writes change that. */
-export function avisoDeCambios(ambito: string): RequestHandler {
+export function avisoDeCambios(ambito: Ambito): RequestHandler {
   return (req, res, next) => {
     if (esEscritura(req.method) && !(ambito === 'usuarios' && SIN_CAMBIOS.has(req.path))) {
       const equipo = equipoDeReq(req);

@@ -1,4 +1,5 @@
 // What each path asks of its caller before its route does. The lines of `areas.ts` say it.
+import type { Ambito } from '../../comun/eventos.ts';
 import { estaBajo } from '../utils/rutas.ts';
 
 /**
@@ -11,7 +12,7 @@ export interface Area {
   /** For the whole area, or for the paths below it that are named. A session where it says nothing. */
   pide?: Pide | Partial<Record<Pide, readonly string[]>>;
   /** What every screen reads again after a write that succeeded. Orders announce themselves. */
-  recarga?: string;
+  recarga?: Ambito;
 }
 
 declare global {

@@ -114,6 +114,7 @@ export async function abrirRestaurante(
     },
     enlace: { ...enlaceDePrueba, ...opciones.enlace },
   });
+  noEmitirAMedias(servidor);
   const http = servidor.io.httpServer;
   if (!http.listening) await once(http, 'listening');
   const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}`;
@@ -155,6 +156,16 @@ export async function abrirRestaurante(
       await apagar();
       rmSync(carpeta, { recursive: true, force: true });
     },
+  };
+}
+
+/** A screen that heard of a change before its commit would read the former data, or news that never came true. */
+function noEmitirAMedias({ db, io }: ServidorEnMarcha): void {
+  const { adapter } = io.sockets;
+  const { broadcast } = adapter;
+  adapter.broadcast = function (paquete, opciones) {
+    if (db.isTransaction) throw new Error(`«${paquete.data?.[0]}» se emite dentro de una transacción`);
+    broadcast.call(this, paquete, opciones);
   };
 }
 

@@ -7,6 +7,7 @@ import type { Producto, ProductoCompleto, ProductoCopiado } from '../../../comun
 import { type Base, lista, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { evaluarAuto } from '../stock/stockService.ts';
+import { COLUMNAS } from './camposDeProducto.ts';
 import { ponerFamiliaEnCarta } from './familiasService.ts';
 import { leerProducto, productoCompleto } from './productoCompleto.ts';
 
@@ -89,6 +90,9 @@ function nombreLibre(db: Base, categoriaId: number, base: string): string {
   return nombreDeCopia(base, (nombre) => usados.has(comparable(nombre)));
 }
 
+/** What the form writes, and what it leaves alone but goes along with a copy. */
+const COPIADAS = [...COLUMNAS, 'titulos_pasos', 'agotado_auto', 'agotado_tavol'];
+
 /** Copies the row and what hangs on it, but neither its stock nor its link to another product's stock. */
 function duplicar(
   db: Base,
@@ -96,15 +100,22 @@ function duplicar(
   destino: { categoriaId: number; nombre: string; canales?: Canales; orden?: number },
 ): number {
   const { categoriaId, nombre, canales = { ...origen, visible_web: 0 }, orden = origen.orden } = destino;
-  const { lastInsertRowid: id } = db.sql.run`INSERT INTO productos
-    (categoria_id, nombre, descripcion, precio, coste, iva_porcentaje, foto_path, disponible, agotado_auto,
-      agotado_tavol, orden, stock_gestionado, stock_actual, cocina, sin_cocina, precio_libre, grupo_barra, alergenos_revisados,
-      titulos_pasos, canal_barra, canal_kiosco, canal_telefono, canal_domicilio, visible_web)
-    SELECT ${categoriaId}, ${nombre}, descripcion, precio, coste, iva_porcentaje, foto_path, disponible, agotado_auto,
-      agotado_tavol, ${orden}, stock_gestionado, CASE stock_gestionado WHEN 1 THEN 0 END, cocina, sin_cocina, precio_libre, grupo_barra,
-      alergenos_revisados, titulos_pasos, ${canales.canal_barra}, ${canales.canal_kiosco},
-      ${canales.canal_telefono}, ${canales.canal_domicilio}, ${canales.visible_web}
-    FROM productos WHERE id = ${origen.id}`;
+  const propios = {
+    categoria_id: categoriaId,
+    nombre,
+    orden,
+    stock_actual: origen.stock_gestionado ? 0 : null,
+    descuenta_de: null,
+    canal_barra: canales.canal_barra,
+    canal_kiosco: canales.canal_kiosco,
+    canal_telefono: canales.canal_telefono,
+    canal_domicilio: canales.canal_domicilio,
+    visible_web: canales.visible_web,
+  };
+  const valores = COPIADAS.map((columna) => (columna in propios ? `:${columna}` : columna));
+  const copia = db.prepare(`INSERT INTO productos (${COPIADAS.join(', ')})
+    SELECT ${valores.join(', ')} FROM productos WHERE id = :id`);
+  const id = Number(copia.run({ ...propios, id: origen.id }).lastInsertRowid);
   db.sql.run`INSERT INTO producto_opciones (producto_id, texto, orden)
     SELECT ${id}, texto, orden FROM producto_opciones WHERE producto_id = ${origen.id} ORDER BY orden, id`;
   db.sql.run`INSERT INTO producto_ingredientes (producto_id, texto, orden)

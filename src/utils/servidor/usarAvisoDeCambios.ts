@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import type { NombreDeEvento } from '../../../comun/eventos.ts';
+import type { Ambito, NombreDeEvento } from '../../../comun/eventos.ts';
 import { usarUltima } from '../usarUltima.ts';
 import { conectarSocket } from './conectarSocket.ts';
 
@@ -59,7 +59,7 @@ export function vigilarCambios(
  * after a cut, when the window comes back to the front, and every minute while it is visible.
  */
 export function usarAvisoDeCambios(
-  ambitos: readonly string[],
+  ambitos: readonly Ambito[],
   recargar: () => void,
   eventos: readonly NombreDeEvento[] = [],
 ): void {

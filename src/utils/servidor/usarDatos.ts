@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { NombreDeEvento } from '../../../comun/eventos.ts';
+import type { Ambito, NombreDeEvento } from '../../../comun/eventos.ts';
 import { mensajeDeError } from '../errores.ts';
 import { usarUltima } from '../usarUltima.ts';
 import { type ClienteApi, clienteApi, clienteApiDeFondo } from './clienteApi.ts';
@@ -29,7 +29,7 @@ export interface Datos<T> extends Omit<Estado<T>, 'de'> {
 export function usarDatos<T>(
   cargar: (api: ClienteApi) => Promise<T>,
   opciones: {
-    ambitos?: readonly string[];
+    ambitos?: readonly Ambito[];
     eventos?: readonly NombreDeEvento[];
     /** Loads again when one of these changes. */
     claves?: readonly (string | number | boolean | null | undefined)[];

@@ -19,10 +19,7 @@ const CADA_MS = 15_000;
 
 export function SeccionAccesoWebReparto() {
   const resumen = usarDatos((api) => api.getAccesoWebReparto(), { cadaMs: CADA_MS });
-  const supervisores = usarDatos((api) => api.getSupervisores(), {
-    ambitos: ['supervisores'],
-    cadaMs: CADA_MS,
-  });
+  const supervisores = usarDatos((api) => api.getSupervisores(), { cadaMs: CADA_MS });
   const [abierto, abrir] = useState<AccesoWeb | 'nuevo'>();
   const base = usarGuardado();
   const guardado: Guardado = {
