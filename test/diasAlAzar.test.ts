@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { porDevolver } from '../comun/devolucion.ts';
 import { PRINCIPAL } from '../comun/tipos/equipo.ts';
 import type { FilaLinea, MetodoPago, PedidoCompleto } from '../comun/tipos/pedido.ts';
-import { crearCierre } from '../server/services/caja/cajaService.ts';
+import { crearCierre } from '../server/services/caja/cierresCaja.ts';
 import { estadoDeCaja } from '../server/services/caja/periodosCaja.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { crearPedidoVoz } from '../server/services/telefono/pedidosVoz.ts';

@@ -1,7 +1,8 @@
 import { ESTADOS, type NuevoPedido } from '../../comun/tipos/pedido.ts';
 import { type Base, lista, transaccion } from '../../server/db/sqlite.ts';
 import { crearLector } from '../../server/lector/lector.ts';
-import { crearCierre, resumenCajas } from '../../server/services/caja/cajaService.ts';
+import { crearCierre } from '../../server/services/caja/cierresCaja.ts';
+import { resumenCajas } from '../../server/services/caja/saldosCaja.ts';
 import { exportarCarta, exportarTodasLasCartas } from '../../server/services/cartas/exportarCarta.ts';
 import { planDeImportacion } from '../../server/services/cartas/planDeImportacion.ts';
 import { construirCarta } from '../../server/services/cartaWeb/construirCarta.ts';

@@ -4,7 +4,9 @@
 import type { FiltrosInforme } from '../../comun/tipos/informe.ts';
 import type { Base } from '../db/sqlite.ts';
 import { type FiltrosDeResumen, resumenDia } from '../services/caja/cajaResumenService.ts';
-import { invitacionesEntre, listarCierres, movimientosEntre } from '../services/caja/cajaService.ts';
+import { listarCierres } from '../services/caja/cierresCaja.ts';
+import { invitacionesEntre } from '../services/caja/diaCaja.ts';
+import { movimientosEntre } from '../services/caja/movimientosCaja.ts';
 import { pdfDeFactura } from '../services/facturacion/documentos/documentos.ts';
 import { pdfDeVarias } from '../services/facturacion/documentos/paquete.ts';
 import { exportarExcel } from '../services/facturacion/excelFacturas.ts';

@@ -7,26 +7,21 @@ import { guardarSinMas, transaccion } from '../db/sqlite.ts';
 import { parteDe } from '../partes.ts';
 import { borrar, estaGuardado, listar } from '../services/caja/cajaMotivosService.ts';
 import type { FiltrosDeResumen } from '../services/caja/cajaResumenService.ts';
+import { abrirCajon, abrirPorMovimiento, CAJON_SIN_ABRIR } from '../services/caja/cajonService.ts';
+import { listarCierres, prepararCierre, segundoTerminado } from '../services/caja/cierresCaja.ts';
+import { cierresACsv } from '../services/caja/cierresCsv.ts';
+import { invitacionesEntre, obtenerDia, pagosPendientes } from '../services/caja/diaCaja.ts';
+import { deCierre, generar, type OpcionesInforme } from '../services/caja/informesCierreService.ts';
 import {
-  cajasFueraDeListaSinCerrar,
   crearMovimiento,
   eliminarMovimiento,
   indicado,
-  invitacionesEntre,
-  listarCierres,
   movimientosEntre,
-  obtenerDia,
   obtenerMovimiento,
-  obtenerPendiente,
-  pagosPendientes,
-  prepararCierre,
-  resumenCajas,
-  segundoTerminado,
-} from '../services/caja/cajaService.ts';
-import { abrirCajon, abrirPorMovimiento, CAJON_SIN_ABRIR } from '../services/caja/cajonService.ts';
-import { cierresACsv } from '../services/caja/cierresCsv.ts';
-import { deCierre, generar, type OpcionesInforme } from '../services/caja/informesCierreService.ts';
+} from '../services/caja/movimientosCaja.ts';
+import { obtenerPendiente } from '../services/caja/periodosCaja.ts';
 import { comprobarReloj } from '../services/caja/relojAtrasado.ts';
+import { cajasFueraDeListaSinCerrar, resumenCajas } from '../services/caja/saldosCaja.ts';
 import { cajaDe, cajaElegida, equipoDeReq, listarCajas } from '../services/equipos/equiposService.ts';
 import {
   imprimirInformeCierre,

@@ -2,7 +2,7 @@
 import type { ErrorRequestHandler, Request, Response } from 'express';
 import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { baseDe, crearRouter } from '../compartidos.ts';
-import { comprobarPagoParcial, type FilaPago, leerPago } from '../services/caja/cobrosService.ts';
+import { comprobarPagoParcial, type FilaPago, leerPago } from '../services/caja/cobrosQr.ts';
 import { urlPublica } from '../services/config/urlPublica.ts';
 import { dudaDePrincipal } from '../services/equipos/enlaceMaster.ts';
 import {

@@ -4,12 +4,8 @@ import { baseDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { sinClave } from '../db/claveDePeticion.ts';
 import { abrirPorCobro } from '../services/caja/cajonService.ts';
 import { cobrarParte, deshacerCobros, trasCobrar } from '../services/caja/cobrarPedido.ts';
-import {
-  cancelarCobroQr,
-  estadoDePago,
-  pagoDeParte,
-  prepararCobroQr,
-} from '../services/caja/cobrosService.ts';
+import { cancelarCobroQr, pagoDeParte, prepararCobroQr } from '../services/caja/cobrosQr.ts';
+import { estadoDePago } from '../services/caja/cuentaPedido.ts';
 import { pagoRedsysConfirmado, resolverMetodoPago } from '../services/caja/reglaPago.ts';
 import { obtenerUrlPago } from '../services/config/urlPublica.ts';
 import { proximaConexion } from '../services/equipos/equiposConectados.ts';

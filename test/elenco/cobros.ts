@@ -1,6 +1,6 @@
 // What people do at the moment of paying.
 import type { ParteCobrada, PedidoCompleto } from '../../comun/tipos/pedido.ts';
-import type { ParteAPagar } from '../../server/services/caja/cobrosService.ts';
+import type { ParteAPagar } from '../../server/services/caja/registrarCobro.ts';
 import type { Lograr } from './restaurante.ts';
 
 export const conCobros = (lograr: Lograr) => ({

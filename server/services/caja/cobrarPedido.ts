@@ -9,7 +9,8 @@ import { imprimirTicketDeCobro } from '../impresion/momentosImpresion.ts';
 import { entregarSiYaCobrado } from '../pedidos/cambios/estadosPedido.ts';
 import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { intentarFacturar } from '../verifactu/facturaService.ts';
-import { type DatosDeCobro, deshacerCobro, deshacerTodosLosCobros, registrarCobro } from './cobrosService.ts';
+import { deshacerCobro, deshacerTodosLosCobros } from './deshacerCobros.ts';
+import { type DatosDeCobro, registrarCobro } from './registrarCobro.ts';
 
 /** One part; an order that it settles may be finished too. */
 export function cobrarParte(db: Base, pedidoId: number, datos: DatosDeCobro): ParteCobrada {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openDatabase } from '../../db/connection.ts';
 import type { Base } from '../../db/sqlite.ts';
 import { ejecutarCon } from '../personal/usuarioContexto.ts';
-import { pagosDePedidos, sumarPagos } from './cobrosService.ts';
+import { pagosDePedidos, sumarPagos } from './importesCobrados.ts';
 import { aplicarCobro } from './reglaPago.ts';
 
 let db: Base;

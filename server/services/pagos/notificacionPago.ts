@@ -5,14 +5,10 @@ import type { FilaPedido } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { leerJson } from '../../utils/json.ts';
-import {
-  estadoCuenta,
-  type FilaPago,
-  registrarCobro,
-  registrarCobroDePago,
-  tieneCobros,
-} from '../caja/cobrosService.ts';
+import { type FilaPago, registrarCobroDePago } from '../caja/cobrosQr.ts';
+import { estadoCuenta, tieneCobros } from '../caja/cuentaPedido.ts';
 import { obtenerUltimoCierre, unaCaja } from '../caja/periodosCaja.ts';
+import { registrarCobro } from '../caja/registrarCobro.ts';
 import { aplicarCobro } from '../caja/reglaPago.ts';
 import { entregarSiYaCobrado } from '../pedidos/cambios/estadosPedido.ts';
 import { marcarPagoBorrado } from './enlaceBorrado.ts';

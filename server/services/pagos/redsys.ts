@@ -4,7 +4,7 @@ import { createCipheriv, createHmac, timingSafeEqual } from 'node:crypto';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
-import type { FilaPago } from '../caja/cobrosService.ts';
+import type { FilaPago } from '../caja/cobrosQr.ts';
 import { getConfig } from '../config/configService.ts';
 
 const ENTORNOS = {

@@ -1,7 +1,7 @@
 // One day of work at Casa Pepa, done through the server's own routes.
 import { BILLETES, MONEDAS, type PeriodoPendiente, type Recuento } from '../../../comun/tipos/caja.ts';
 import type { LineaNueva, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import { crearCierre } from '../../../server/services/caja/cajaService.ts';
+import { crearCierre } from '../../../server/services/caja/cierresCaja.ts';
 import { type Azar, azarDe, uno } from '../azar.ts';
 import type { Persona, Restaurante } from '../restaurante.ts';
 import type { Platos } from './carta.ts';
