@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { registrarCobro } from '../server/services/caja/cobrosService.ts';
+import { registrarCobro } from '../server/services/caja/registrarCobro.ts';
 import { copiarProductoACarta } from '../server/services/catalogo/clonarProducto.ts';
 import { actualizarProducto } from '../server/services/catalogo/productosService.ts';
 import { agregarItem } from '../server/services/pedidos/lineas/lineasPedido.ts';
