@@ -34,13 +34,18 @@ import {
   listarPedidosCompletos,
   listarTablero,
 } from '../services/pedidos/lectura/listasPedidos.ts';
-import { getPedidoCompleto } from '../services/pedidos/lectura/pedidoCompleto.ts';
 import { exigirEnPeticion } from '../services/personal/supervisorService.ts';
 import { fallo } from '../utils/fallo.ts';
 import { enviarLista, porTurnos } from '../utils/porTurnos.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
 import { canalDePeticion, diaDe, idDe } from './parametros.ts';
-import { PIN_DE_INVITACION, pedidoDe, responderPedido, responderPedidoNuevo } from './pedidosComun.ts';
+import {
+  anunciarVarios,
+  PIN_DE_INVITACION,
+  pedidoDe,
+  responderPedido,
+  responderPedidoNuevo,
+} from './pedidosComun.ts';
 
 export const pedidosRouter = crearRouter();
 
@@ -80,15 +85,12 @@ pedidosRouter.get('/sin-papel', (req, res) => {
   res.json(pedidosSinPapel(baseDe(req)));
 });
 
-pedidosRouter.post('/cocina-lo-sabe', async (req, res) => {
+pedidosRouter.post('/cocina-lo-sabe', (req, res) => {
   const { ids, hasta }: { ids?: unknown; hasta?: unknown } = req.body ?? {};
   if (!Array.isArray(ids) || typeof hasta !== 'string') throw fallo('Faltan los pedidos y hasta cuándo', 400);
   const cambiados = darPorDichos(baseDe(req), ids, hasta);
   res.json({ ok: true });
-  for await (const id of porTurnos(cambiados)) {
-    const pedido = getPedidoCompleto(baseDe(req), id);
-    if (pedido) ioDe(req).emit('pedido:actualizado', pedido);
-  }
+  anunciarVarios(req, cambiados);
 });
 
 pedidosRouter.post('/borrar-todos', async (req, res) => {
@@ -106,16 +108,10 @@ pedidosRouter.post('/borrar-todos', async (req, res) => {
 });
 
 pedidosRouter.post('/finalizar-pagados', (req, res) => {
-  const db = baseDe(req);
   if (!Array.isArray(req.body?.ids)) throw fallo('ids debe ser una lista de pedidos', 400);
-  const { ids, ...resultado } = finalizarPagados(db, req.body.ids);
+  const { ids, ...resultado } = finalizarPagados(baseDe(req), req.body.ids);
   res.json(resultado);
-  enSegundoPlano('pedidos', async () => {
-    for await (const id of porTurnos(ids)) {
-      const pedido = db.isOpen && getPedidoCompleto(db, id);
-      if (pedido) ioDe(req).emit('pedido:actualizado', pedido);
-    }
-  });
+  anunciarVarios(req, ids);
 });
 
 pedidosRouter.get('/borrados', (req, res) => {

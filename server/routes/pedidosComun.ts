@@ -8,6 +8,7 @@ import { imprimirAlEntrar } from '../services/impresion/momentosImpresion.ts';
 import { getPedidoCompleto } from '../services/pedidos/lectura/pedidoCompleto.ts';
 import { emitirCambios } from '../services/reparto/emitirReparto.ts';
 import { fallo } from '../utils/fallo.ts';
+import { porTurnos } from '../utils/porTurnos.ts';
 import { enSegundoPlano } from '../utils/segundoPlano.ts';
 import { idDe } from './parametros.ts';
 
@@ -26,6 +27,16 @@ export function pedidoDe(req: Request): PedidoCompleto {
 export function anunciarPedido(req: Request, pedido: PedidoCompleto): void {
   ioDe(req).emit('pedido:actualizado', pedido);
   emitirCambios(ioDe(req), baseDe(req), { repartidoresIds: [pedido.repartidor_id] });
+}
+
+/** For a change of many, told once the answer has gone. */
+export function anunciarVarios(req: Request, ids: readonly number[]): void {
+  enSegundoPlano('pedidos', async () => {
+    for await (const id of porTurnos(ids)) {
+      const pedido = baseDe(req).isOpen && getPedidoCompleto(baseDe(req), id);
+      if (pedido) anunciarPedido(req, pedido);
+    }
+  });
 }
 
 /** Every screen gets the very object that the answer carries. */

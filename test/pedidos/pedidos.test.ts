@@ -332,6 +332,7 @@ test('a night of paid orders is finished in one go, however many, and prints not
   });
   expect([primera, repetida]).toEqual([{ finalizados: 2 }, { finalizados: 2 }]);
   expect(await pantalla.espera('pedido:actualizado')).toMatchObject({ id: mesa, estado: 'entregado' });
+  expect(await pantalla.espera('repartidor:actualizado')).toMatchObject({ estado_turno: 'disponible' });
   await local.todoHecho();
   const estados = await Promise.all(
     [mesa, enLaCalle, sinPagar, cancelado].map(async (id) => (await ana.pedido(id)).estado),
