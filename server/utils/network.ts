@@ -52,8 +52,6 @@ const ADAPTADOR_VIRTUAL =
 /** What an adapter gives itself when nobody else gave it one. */
 const esAutoasignada = (ip: string): boolean => ip.startsWith('169.254.');
 
-export const esIpPrivada = (ip: string): boolean => /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/.test(ip);
-
 const listaDeRedes = (redes: readonly string[]): BlockList => {
   const lista = new BlockList();
   for (const red of redes) {
@@ -67,10 +65,15 @@ const listaDeRedes = (redes: readonly string[]): BlockList => {
 const estaEn = (redes: BlockList, ip: string): boolean =>
   isIP(ip) !== 0 && redes.check(ip, isIPv4(ip) ? 'ipv4' : 'ipv6');
 
-/** Loopback, link-local, private, and what providers and virtual networks share out behind one address. */
+const PRIVADAS = ['10.0.0.0/8', '172.16.0.0/12', '192.168.0.0/16'];
+const REDES_PRIVADAS = listaDeRedes(PRIVADAS);
+
+export const esIpPrivada = (ip: string): boolean => estaEn(REDES_PRIVADAS, ip);
+
+/** Also loopback, link-local, and what providers and virtual networks share out behind one address. */
 const REDES_CERCANAS = listaDeRedes([
-  ...['127.0.0.0/8', '169.254.0.0/16', '10.0.0.0/8', '172.16.0.0/12', '192.168.0.0/16', '100.64.0.0/10'],
-  ...['::1/128', 'fe80::/10', 'fc00::/7'],
+  ...PRIVADAS,
+  ...['127.0.0.0/8', '169.254.0.0/16', '100.64.0.0/10', '::1/128', 'fe80::/10', 'fc00::/7'],
 ]);
 
 const redesPropias = (): string[] =>

@@ -86,10 +86,8 @@ export function exigirEsteEquipo(req: Origen): void {
 }
 
 /** The caller's address as people write it. */
-export const sinPrefijoIPv4 = (direccion: string | undefined): string | null =>
-  direccion?.replace(/^::ffff:/, '') || null;
-
-export const ipDe = (req: Origen): string | null => sinPrefijoIPv4(req.socket.remoteAddress);
+export const ipDe = ({ socket }: Origen): string | null =>
+  socket.remoteAddress?.replace(/^::ffff:/, '') || null;
 
 /** Some proxies add the port. */
 const sinPuerto = (escrita: string): string =>
