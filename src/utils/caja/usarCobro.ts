@@ -1,10 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { formatoEuros } from '../../../comun/dinero.ts';
 import type { MetodoPago, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
-import { clienteApi, clienteApiDeFondo } from '../servidor/clienteApi.ts';
+import { clienteApiDeFondo } from '../servidor/clienteApi.ts';
 import { usarEvento } from '../servidor/usarEvento.ts';
 import { usarAccion } from '../usarAccion.ts';
 import { usarUltima } from '../usarUltima.ts';
+import { cobrarLoPendiente } from './cobrarLoPendiente.ts';
 import type { CobroPendiente } from './cobroPendiente.ts';
 import { cancelarPantalla, enviarCobroPantalla, enviarGraciasPantalla } from './pantallaCliente.ts';
 
@@ -74,8 +75,7 @@ export function usarCobro({ total, crear, alPagar }: CobroPendiente, { metodo, e
 
   async function cargar({ id, pendiente }: PedidoCompleto, metodo: MetodoPago): Promise<Pago> {
     try {
-      if (metodo === 'efectivo') await clienteApi.marcarPagadoEfectivo(id, pendiente);
-      else await clienteApi.cobrarParteCuenta(id, { importe: pendiente, metodo });
+      await cobrarLoPendiente(id, pendiente, metodo);
       return { cambio: metodo === 'efectivo' ? (entregado ?? 0) - pendiente : null };
     } catch (fallo) {
       // The charge may have got through and only its answer been lost.

@@ -1,8 +1,9 @@
 import type { MetodoPago, PedidoListado } from '../../../../comun/tipos/pedido.ts';
+import { cobrarLoPendiente } from '../../../utils/caja/cobrarLoPendiente.ts';
 import { ErrorApi } from '../../../utils/errores.ts';
-import { clienteApi, clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
+import { clienteApiDeFondo } from '../../../utils/servidor/clienteApi.ts';
 
-/** Takes what is due in one go. `pendiente` is what the cashier saw; the order as it is then goes to `onCambiado`. */
+/** As `cobrarLoPendiente`; the order as it is then goes to `onCambiado`, also when it is not what was on show. */
 export async function cobrarPedido(
   id: number,
   pendiente: number,
@@ -10,14 +11,10 @@ export async function cobrarPedido(
   onCambiado: (pedido: PedidoListado) => void,
 ): Promise<void> {
   try {
-    if (metodo === 'tarjeta') {
-      onCambiado((await clienteApi.cobrarParteCuenta(id, { importe: pendiente, metodo })).pedido);
-      return;
-    }
-    const pagado = await clienteApi.marcarPagadoEfectivo(id, pendiente);
+    const pagado = await cobrarLoPendiente(id, pendiente, metodo);
     onCambiado(pagado);
     // Another screen was first, and this cash is in no till.
-    if ((pagado.cobros.at(-1)?.metodo ?? pagado.metodo_pago) === 'tarjeta')
+    if (metodo === 'efectivo' && (pagado.cobros.at(-1)?.metodo ?? pagado.metodo_pago) === 'tarjeta')
       throw new Error('Ya estaba cobrado con tarjeta: no lo cobres otra vez.');
   } catch (fallo) {
     // The bill is not what this screen shows.
