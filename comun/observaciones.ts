@@ -1,7 +1,10 @@
 // What a customer said about his whole order. Its note holds that beside what the system writes there.
 import type { FilaPedido, PedidoListado } from './tipos/pedido.ts';
 
-/** The end of the note: the minutes that the system worked out, or those that another agent promised. */
+/** The beginning of the note of a web order. */
+export const notaDeWeb = (codigo: string): string => `Web ${codigo}`;
+
+/** The end of a phone order's note: the minutes that the system worked out, or those that another agent promised. */
 export const notaDeTiempo = (minutos: string | number, delAgente = false): string =>
   `Tiempo estimado${delAgente ? ' según el agente' : ''}: ${minutos} min`;
 

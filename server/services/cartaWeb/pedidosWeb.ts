@@ -1,5 +1,6 @@
 // An order of the online menu, already paid: it is stored with the prices that the customer paid.
 import { MAX_PRECIO } from '../../../comun/dinero.ts';
+import { notaDeWeb } from '../../../comun/observaciones.ts';
 import { conPuntos } from '../../../comun/textos.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
@@ -195,7 +196,7 @@ function direccionDe(entrega: PedidoDeLaWeb['entrega']): string | null {
 const notaDe = (web: PedidoDeLaWeb, codigo: string): string => {
   const indicaciones = texto(web.entrega?.indicaciones);
   return conPuntos(
-    `Web ${codigo}`,
+    notaDeWeb(codigo),
     texto(web.observaciones),
     indicaciones && `Indicaciones: ${indicaciones}`,
   );
