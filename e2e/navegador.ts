@@ -16,7 +16,7 @@ export async function abrirLocal(servidor: Partial<OpcionesServidor> = {}, carpe
   const restaurante = await abrirRestaurante({ pantallas: inject('pantallas'), ...servidor }, carpeta);
   // A new base would open with its first steps over the screen.
   setConfig(restaurante.db, 'asistente_pendiente', 'no');
-  // Without them a band would stand above it.
+  // Invoices without an issuer would put a band above every screen.
   setConfig(restaurante.db, 'fact_emisor_nombre', 'Casa Pepa, S. L.');
   setConfig(restaurante.db, 'fact_emisor_nif', 'B00000000');
   // The one that the machine has: playwright-core brings none.

@@ -1,5 +1,6 @@
 // How much work waits today: the phone line, the promised times and the online menu go by it.
-import type { EstadoPedido, TipoPedido } from '../../../comun/tipos/pedido.ts';
+import { type EstadoPedido, TIPOS_PEDIDO, type TipoPedido } from '../../../comun/tipos/pedido.ts';
+import { ESTADOS_PRE_SALIDA } from '../../../comun/tipos/reparto.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
 import { hoyYMD, limiteDiaUtc, textoUtc } from '../../utils/fechas.ts';
 
@@ -11,17 +12,13 @@ export const contarPendientes = (db: Base): number =>
 
 /** Tables too, and every order until it is handed over. */
 export const contarEnMarcha = (db: Base): number =>
-  contar(
-    db,
-    ['mesa', 'recogida', 'delivery'],
-    ['pendiente', 'aceptado', 'en_preparacion', 'listo', 'en_reparto'],
-  );
+  contar(db, TIPOS_PEDIDO, [...ESTADOS_PRE_SALIDA, 'en_reparto']);
 
 /**
  * Where the kitchen works from paper nobody moves the cards: a table or a pick-up that is paid is done with an hour
  * after it came in. What is paid beforehand, as web orders are, or has to be taken somewhere waits for a person.
  */
-const contar = (db: Base, tipos: TipoPedido[], estados: EstadoPedido[]): number =>
+const contar = (db: Base, tipos: readonly TipoPedido[], estados: readonly EstadoPedido[]): number =>
   db.sql.get<{ cuantos: number }>`SELECT count(*) AS cuantos FROM pedidos
     WHERE estado IN (SELECT value FROM json_each(${lista(estados)}))
       AND tipo IN (SELECT value FROM json_each(${lista(tipos)}))

@@ -9,8 +9,8 @@ interface Finalizacion extends FinalizacionDePedidos {
 }
 
 /**
- * Of those given, the ones that are paid and not finished; one that its kitchens have still to hear of stays, and one of the
- * web that nobody has answered. However many they are, it takes the same few statements: nobody is served meanwhile.
+ * Of those given, the ones that are paid and not finished; what its kitchens have still to hear of stays, and a web
+ * order that nobody has answered. It takes the same few statements however many they are: nobody is served meanwhile.
  */
 export function finalizarPagados(db: Base, pedidosIds: readonly unknown[]): Finalizacion {
   let ids: number[] = [];

@@ -34,8 +34,8 @@ export function pasosDe(pedido: PedidoListado, pestana: Pestana, mover: Mover) {
 }
 
 /**
- * Asks before orders are done with while a kitchen that works from its screen still has dishes of them to make. `cocina`
- * is the one that says so itself.
+ * Asks before orders are done with while a kitchen that works from its screen still has dishes of them to make.
+ * `cocina` is the one that says so itself.
  */
 export async function estaTodoListo(pedidos: readonly PedidoListado[], cocina?: number): Promise<boolean> {
   const porHacer = new Set(pedidos.filter(estaPorHacer).flatMap(({ items }) => items.map(cocinaDe)));
