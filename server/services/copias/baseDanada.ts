@@ -23,7 +23,7 @@ Para recuperar una:
 1. Lleva a otra carpeta, sin borrarlos, los archivos que empiezan por «${BASE}» de:
 ${dirname(rutaBase)}
 2. Abre Tavol. Empezará vacío.
-3. En Ajustes › Actualizaciones y copias, toca «Restaurar desde una copia…» y elige la más reciente. Mejor «Tavol-copia-completa.tavol»: trae también las fotos y la conexión con el servidor.
+3. En Ajustes > Actualizaciones y copias, toca «Restaurar desde una copia…» y elige la más reciente. Mejor «Tavol-copia-completa.tavol»: trae también las fotos y la conexión con el servidor.
 
 Si no lo ves claro, avisa a soporte antes de tocar nada.`;
 }

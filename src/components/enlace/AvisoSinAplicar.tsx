@@ -26,7 +26,7 @@ export function AvisoSinAplicar({ children }: { children: ReactNode }) {
   return (
     <TarjetaDeArranque titulo={titulo}>
       <Banda tipo="mal">{datos}</Banda>
-      <p>Puedes volver a intentarlo en Ajustes › {donde}. Si falla otra vez, avisa a soporte.</p>
+      <p>Puedes volver a intentarlo en Ajustes &gt; {donde}. Si falla otra vez, avisa a soporte.</p>
       <p className={estilos.nota}>Motivo: {sinAplicar.error}</p>
       <Boton tecla tono="lleno" onClick={() => ponerSinAplicar(null)}>
         Entendido

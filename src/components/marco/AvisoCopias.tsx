@@ -14,11 +14,11 @@ export function AvisoCopias() {
   );
 }
 
-const MOTIVO = 'El motivo está en Ajustes › Actualizaciones y copias.';
+const MOTIVO = 'El motivo está en Ajustes > Actualizaciones y copias.';
 
 function queHacer({ reserva }: AvisoDeCopias): string {
   if (!reserva) return MOTIVO;
   // What ails both may be the disk or the base, and no other unit helps.
   if (!reserva.seGuarda) return `Tampoco se puede en «${reserva.carpeta}». ${MOTIVO}`;
-  return `Mientras, se guarda una al día en «${reserva.carpeta}». Conecta esa unidad o cambia la carpeta en Ajustes.`;
+  return `Conecta esa unidad o cambia la carpeta en Ajustes. Mientras, se guarda una al día en «${reserva.carpeta}».`;
 }

@@ -60,7 +60,7 @@ export const aDevolverDeLaWeb = (pedidos: readonly PedidoListado[]): number =>
     .reduce((suma, pedido) => suma + porDevolver(pedido, 0), 0);
 
 export const textoDeDevolucionWeb = (importe: number): string =>
-  `Pagado en la web: hay que devolver ${formatoEuros(importe)} a la tarjeta del cliente. Quedará como devolución pendiente en Ajustes → Carta web.`;
+  `Pagado en la web: hay que devolver ${formatoEuros(importe)} a la tarjeta del cliente. Quedará como devolución pendiente en Ajustes > Carta web.`;
 
 /** Empty unless it is a web order that the house has accepted. */
 export const textoAceptado = (web: DatosWeb | null): string =>

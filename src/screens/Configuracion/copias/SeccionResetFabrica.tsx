@@ -129,7 +129,7 @@ function ModalReset({ reset, posConfig, alCerrar }: PropsDeReset) {
           <p>
             Ya se han emitido facturas ({series.length > 1 ? 'series' : 'serie'} {series.join(', ')}), y su
             numeración volverá a empezar. Para no repetir números, antes de la primera venta pon series nuevas
-            en Ajustes › Pagos y facturación.
+            en Ajustes &gt; Pagos y facturación.
           </p>
         )}
         <Campo rotulo="Escribe BORRAR para confirmar">
