@@ -8,6 +8,17 @@ export const boton = (donde: Page | Locator, name: string | RegExp): Locator =>
 export const bloque = (pagina: Page, name: string): Locator =>
   pagina.getByRole('region', { name, exact: true });
 
+/** The next such request gets through, but its answer does not. */
+export const perderRespuesta = (pagina: Page, direccion: Parameters<Page['route']>[0]) =>
+  pagina.route(
+    direccion,
+    async (ruta) => {
+      await ruta.fetch();
+      await ruta.abort();
+    },
+    { times: 1 },
+  );
+
 /** What it reads on one row, with plain blanks. */
 export const leido = async (sitio: Locator): Promise<string> =>
   (await sitio.innerText()).replace(/\s+/g, ' ');

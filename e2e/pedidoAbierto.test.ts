@@ -14,7 +14,7 @@ import {
   tocar,
 } from './dialogoDePedido.ts';
 import { carta, local } from './escena.ts';
-import { boton, leido } from './manos.ts';
+import { boton, leido, perderRespuesta } from './manos.ts';
 
 abrirPedidoEnCadaPrueba();
 
@@ -100,26 +100,17 @@ test('a second tap on a product that has just been added finds nothing to charge
 });
 
 test('what is tried again because its answer was lost is done once, and the next time it is done again', async () => {
-  /** The next save gets through, and its screen hears of it from everywhere but the answer. */
-  const perderRespuesta = () =>
-    pagina.route(
-      (url) => /\/(items|cobros)(\/\d+)?$/.test(url.pathname),
-      async (ruta) => {
-        await ruta.fetch();
-        await ruta.abort();
-      },
-      { times: 1 },
-    );
+  const perder = () => perderRespuesta(pagina, /\/(items|cobros)(\/\d+)?$/);
   const noContesta = () => dialogo().getByText('Tavol no contesta').waitFor();
   const agua = () => dialogo().getByTitle('Añadir al pedido').filter({ hasText: 'Agua' });
   await tocar('Añadir producto');
   await tocar('Familia Bebidas');
-  await perderRespuesta();
+  await perder();
   await agua().click();
   await noContesta();
   await agua().click();
   await linea('Agua').waitFor();
-  await perderRespuesta();
+  await perder();
   const unoMas = boton(linea('Agua'), 'Añadir uno');
   await unoMas.click();
   await noContesta();
@@ -130,7 +121,7 @@ test('what is tried again because its answer was lost is done once, and the next
   await tocar('Dividir cuenta');
   await dialogo().getByRole('tab', { name: 'A partes iguales' }).click();
   await tocar('Más personas');
-  await perderRespuesta();
+  await perder();
   await tocar('Efectivo');
   await noContesta();
   await dialogo().getByText('Cobros realizados').waitFor();

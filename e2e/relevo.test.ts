@@ -59,7 +59,7 @@ test('the principal says that handsets need a token now; a terminal asks before 
   const convertir = boton(pagina, 'Convertir este equipo en el PC principal');
   const pregunta = pagina.getByRole('alertdialog', { name: '¿Has probado a encender el PC principal?' });
   await convertir.waitFor();
-  expect(await boton(pagina, 'Ahora no').evaluate((este) => este === document.activeElement)).toBe(true);
+  await boton(pagina, 'Ahora no').and(pagina.locator(':focus')).waitFor();
   await convertir.click();
   await pregunta.getByText('Conviértelo solo si no arranca.').waitFor();
   // A finger that goes on tapping where the offer was taken must not answer the question too.

@@ -7,7 +7,7 @@ import { guardarFamilia } from '../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { amueblarCarta, type Carta } from '../test/elenco/carta.ts';
-import { boton } from './manos.ts';
+import { boton, perderRespuesta } from './manos.ts';
 import { abrirLocal, type Local } from './navegador.ts';
 
 let local: Local;
@@ -52,14 +52,9 @@ test('an order outlives a reload and a lost answer, and is sent once', async () 
   await tocar('Añadir al pedido');
   await pagina.getByLabel('Número del avisador').fill('12');
 
-  // The order arrives, its answer does not.
-  await pagina.route('**/api/pedidos', async (ruta) => {
-    await ruta.fetch();
-    await ruta.abort();
-  });
+  await perderRespuesta(pagina, '**/api/pedidos');
   await tocar('Aceptar pedido');
   await pagina.getByText('Tavol no contesta').waitFor();
-  await pagina.unroute('**/api/pedidos');
   await pagina.reload();
 
   await papel().getByText('sin cebolla').waitFor();
@@ -82,13 +77,7 @@ test('what reached the kitchen without an answer is not sent again with what was
   const cola = pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' });
   await tocar('Familia Bebidas');
   await cola.click();
-  let perdida = false;
-  await pagina.route('**/api/pedidos', async (ruta) => {
-    if (perdida) return ruta.continue();
-    perdida = true;
-    await ruta.fetch();
-    await ruta.abort();
-  });
+  await perderRespuesta(pagina, '**/api/pedidos');
   await pagina.getByLabel('Número del avisador').fill('7');
   await tocar('Aceptar pedido');
   await pagina.getByText('Tavol no contesta').waitFor();
@@ -381,14 +370,7 @@ test('an order that a kitchen will never print is not said to be in the kitchen,
   await tocar('Familia Bebidas');
   await pagina.getByTitle('Añadir al pedido').filter({ hasText: 'Cola' }).click();
   await tocar('Lucía');
-  await pagina.route(
-    '**/api/pedidos',
-    async (ruta) => {
-      await ruta.fetch();
-      await ruta.abort();
-    },
-    { times: 1 },
-  );
+  await perderRespuesta(pagina, '**/api/pedidos');
   await tocar('Aceptar pedido');
   await pagina.getByText('Tavol no contesta').waitFor();
   await tocar('Aceptar pedido');
