@@ -255,14 +255,10 @@ export function usarEnvio(partes: PartesDeEnvio) {
       alPagar: () => void terminar(aviso),
       async crear() {
         const anterior = await buscarAnterior();
-        if (anterior) {
-          aviso = avisoDeCocina(anterior);
-          return anterior;
-        }
-        const creado = await crear(pedido, { avisador, cobrarAntes: true });
-        aviso = avisoDeCocina(creado);
-        if (creado.cocina_retenida !== 1) mensajes.mal(YA_IMPRESO);
-        return creado;
+        const hecho = anterior ?? (await crear(pedido, { avisador, cobrarAntes: true }));
+        aviso = avisoDeCocina(hecho);
+        if (!anterior && hecho.cocina_retenida !== 1) mensajes.mal(YA_IMPRESO);
+        return hecho;
       },
     });
   }

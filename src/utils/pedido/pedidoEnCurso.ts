@@ -57,7 +57,7 @@ export interface PedidoEnCurso {
   destino: string;
   cumpleanosNombre: string;
   alergias: string[];
-  /** They count while the order is for that table. */
+  /** The table that it was started for. Those allergies count while it is still for that one. */
   deMesa?: MesaConAlergias;
   descuentoPersonal: boolean;
   /** Random half of its request keys. Saved with the lines: whatever comes back after a crash is sent once. */

@@ -30,16 +30,17 @@ export function actualizarEstado(db: Base, pedidoId: number, estado: unknown): P
     if (nuevo === 'en_reparto' && anterior !== 'en_reparto') {
       throw fallo('Un pedido pasa a "En reparto" desde el botón "Salir a repartir" de su repartidor', 400);
     }
+    const vuelve = nuevo !== 'cancelado' && anterior === 'cancelado';
     if (nuevo === 'cancelado' && anterior !== 'cancelado') {
       registrarPedidos(db, 'cancelado', [{ pedido_id: id }]);
       retirarEfectivo(db, [id]);
       apuntarDevolucionWeb(db, [id]);
     }
-    if (nuevo !== 'cancelado' && anterior === 'cancelado') reactivarPedido(db, id);
+    if (vuelve) reactivarPedido(db, id);
     db.sql.run`UPDATE pedidos
       SET estado = ${nuevo}, estado_actualizado_en = datetime('now'), updated_at = datetime('now')
       WHERE id = ${id}`;
-    if (nuevo !== 'cancelado' && anterior === 'cancelado') {
+    if (vuelve) {
       reponerEfectivo(db, id);
       retirarDevolucionWeb(db, id);
     }

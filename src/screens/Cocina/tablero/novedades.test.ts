@@ -48,7 +48,7 @@ afterEach(() => {
 });
 
 /** The board of the oven, opened with these orders; time passes only when told to. */
-function abrirHorno(...pedidos: PedidoListado[]) {
+async function abrirHorno(...pedidos: PedidoListado[]) {
   const reloj = { ms: 0 };
   const pitar = vi.fn();
   const novedades = crearNovedades(pitar, () => reloj.ms);
@@ -75,8 +75,8 @@ function abrirHorno(...pedidos: PedidoListado[]) {
       ...alergias.map((alergia) => `Nueva ${alergia}`),
     ];
   };
-  const abierto = { novedades, tablero, pitar, reloj, cargar, marcas };
-  return cargar(...pedidos).then(() => abierto);
+  await cargar(...pedidos);
+  return { novedades, tablero, pitar, reloj, cargar, marcas };
 }
 
 test.for<[string, string[], string[]]>([
