@@ -82,6 +82,51 @@ test('a paper that may have come out is not printed for ever', async () => {
   expect((await ana.pedido(id)).comanda_sin_imprimir).toBe(true);
 });
 
+test('what is added today to an account of yesterday comes out, with what that day left unprinted', async () => {
+  const deAyer = () => {
+    for (const tabla of ['impresiones_cocina', 'cambios_a_cocina', 'pedidos']) {
+      local.db.exec(`UPDATE ${tabla} SET created_at = datetime(created_at, '-1 day')`);
+    }
+  };
+  const conTicket = await pedir('uno');
+  await salio();
+  imprenta.impresoras([]);
+  const sinTicket = await pedir('dos');
+  const anadir = async (notas: string) => {
+    for (const id of [conTicket, sinTicket]) {
+      await ana.anadir(id, { producto_id: carta.burger.id, notas });
+      await listo(id);
+    }
+  };
+  await anadir('ayer');
+  await reintentar(5);
+  deAyer();
+  await reintentar(10);
+  await anadir('hoy');
+  await reintentar(10);
+  imprenta.impresoras(['Plancha']);
+  await reintentar();
+  expect(await salio()).toEqual([
+    'PLANCHA 1 Hamburguesa (dos) 1 Hamburguesa (ayer) 1 Hamburguesa (hoy)',
+    'PLANCHA AÑADIDO 1 Hamburguesa (ayer) 1 Hamburguesa (hoy)',
+  ]);
+});
+
+test('a copy by hand brings what had failed, and the next of the same dish waits for «Listo»', async () => {
+  const id = await pedir('uno');
+  imprenta.impresoras([]);
+  await ana.anadir(id, { producto_id: carta.burger.id });
+  await listo(id);
+  imprenta.impresoras(['Plancha']);
+  await ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_cocinas: true });
+  await salio();
+  await ana.anadir(id, { producto_id: carta.burger.id, notas: 'dos' });
+  await reintentar();
+  expect(await salio()).toEqual([]);
+  await listo(id);
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa (dos)']);
+});
+
 test('the tills name the orders after two minutes, and what was told by word of mouth is not printed', async () => {
   const sinPapel = (): Promise<SinPapel> => ana.lograr('GET', '/api/pedidos/sin-papel');
   const enPapel = await pedir('uno');

@@ -94,6 +94,10 @@ export function anotarComanda(
     for (const anulada of pedido.items_anulados.filter(({ cocina, impreso }) => cocina === id && !impreso)) {
       anotarAnulada(db, anulada, { quedan: conAnulados ? 0 : enPapel(pedido, id, anulada) });
     }
+    // Else a later addition of the same dish would pass for one that was sent already, and perhaps given up.
+    db.sql
+      .run`DELETE FROM cambios_a_cocina WHERE pedido_id = ${pedido.id} AND cocina = ${id} AND papel = 'anadido'
+      AND NOT EXISTS (SELECT 1 FROM items_pedido WHERE pedido_id = ${pedido.id} AND pendiente_cocina > 0)`;
   });
 }
 

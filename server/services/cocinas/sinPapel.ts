@@ -31,12 +31,15 @@ interface PapelDebido {
 /** Oldest first. Of earlier business days, only what belongs to an order that is still open. */
 export const papelesDebidos = (db: Base): PapelDebido[] =>
   db.sql.all<PapelDebido>`
-    SELECT pedido_id, cocina, papel, desde, intentos, contados, repetida, desde >= ${inicioDeJornada(db)} AS de_hoy
+    SELECT pedido_id, cocina, papel, desde, intentos, contados, repetida, ultimo >= ${inicioDeJornada(db)} AS de_hoy
     FROM (
-      SELECT pedido_id, cocina, 'comanda' AS papel, created_at AS desde, intentos, contados, repetida
-        FROM impresiones_cocina WHERE estado IN ('pendiente', 'error')
+      SELECT pedido_id, cocina, 'comanda' AS papel, created_at AS desde, intentos, contados, repetida,
+        -- What was added since comes with it.
+        max(created_at, coalesce((SELECT max(created_at) FROM cambios_a_cocina c
+          WHERE c.pedido_id = i.pedido_id AND c.cocina = i.cocina), '')) AS ultimo
+        FROM impresiones_cocina i WHERE estado IN ('pendiente', 'error')
       UNION ALL
-      SELECT pedido_id, cocina, papel, min(created_at), min(intentos), min(contados), 0
+      SELECT pedido_id, cocina, papel, min(created_at), min(intentos), min(contados), 0, max(created_at)
         FROM cambios_a_cocina GROUP BY pedido_id, cocina, papel
     ) JOIN pedidos ON pedidos.id = pedido_id
     WHERE pedidos.estado <> 'cancelado' AND cocina_retenida = 0 AND (de_hoy OR pedidos.estado <> 'entregado')
