@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { abrirPedidoEnCadaPrueba, dialogo, linea, pagina, tocar } from './dialogoDePedido.ts';
-import { imprenta, local } from './escena.ts';
+import { carta, imprenta, local } from './escena.ts';
 import { boton } from './manos.ts';
 
 abrirPedidoEnCadaPrueba();
@@ -88,9 +88,13 @@ test('a kitchen that waits for its paper is said above every screen, until someb
   local.db.exec("UPDATE cambios_a_cocina SET created_at = datetime('now', '-3 minutes')");
   await pagina.reload();
   await pagina.getByText('Sin imprimir en cocina: pedido 1.').waitFor();
+  await boton(pagina, 'Pedidos').click();
+  // The notice of the next failure leaves it free.
+  const { id } = await local.persona('Ana').crearPedido({ items: [{ producto_id: carta.hamburguesa.id }] });
+  await pagina.getByText('Pedido 2: falta por imprimir').waitFor();
   await boton(pagina, 'La cocina ya lo sabe').click();
   await pagina.getByText('Sin imprimir en cocina').waitFor({ state: 'detached' });
-  await boton(pagina, 'Pedidos').click();
+  await local.persona('Ana').borrarPedido(id);
   await boton(pagina, /^Borrar los pedidos de la columna/)
     .first()
     .waitFor();
