@@ -37,9 +37,11 @@ const intentos = () =>
 
 /** As if everything so far had happened earlier. */
 function pasan(minutos: number): void {
-  const antes = `-${minutos} minutes`;
-  local.db.sql.run`UPDATE impresiones_cocina SET created_at = datetime(created_at, ${antes})`;
-  local.db.sql.run`UPDATE cambios_a_cocina SET created_at = datetime(created_at, ${antes})`;
+  const antes = `'-${minutos} minutes'`;
+  for (const tabla of ['impresiones_cocina', 'cambios_a_cocina', 'items_anulados', 'pedidos']) {
+    local.db.exec(`UPDATE ${tabla} SET created_at = datetime(created_at, ${antes})`);
+  }
+  local.db.exec(`UPDATE notas_en_papel SET cambiada_en = datetime(cambiada_en, ${antes})`);
 }
 
 test('every ticket comes out when it is on again, and until then it is asked once in each pass', async () => {
@@ -83,11 +85,6 @@ test('a paper that may have come out is not printed for ever', async () => {
 });
 
 test('what is added today to an account of yesterday comes out, with what that day left unprinted', async () => {
-  const deAyer = () => {
-    for (const tabla of ['impresiones_cocina', 'cambios_a_cocina', 'pedidos']) {
-      local.db.exec(`UPDATE ${tabla} SET created_at = datetime(created_at, '-1 day')`);
-    }
-  };
   const conTicket = await pedir('uno');
   await salio();
   imprenta.impresoras([]);
@@ -100,7 +97,7 @@ test('what is added today to an account of yesterday comes out, with what that d
   };
   await anadir('ayer');
   await reintentar(5);
-  deAyer();
+  pasan(24 * 60);
   await reintentar(10);
   await anadir('hoy');
   await reintentar(10);
@@ -160,4 +157,31 @@ test('the tills name the orders after two minutes, and what was told by word of 
   await listo(enPapel);
   expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa (tarde)']);
   expect((await ana.pedido(enPapel)).comanda_sin_imprimir).toBe(false);
+});
+
+test('word of mouth does not tell what changed since: the ticket still brings it', async () => {
+  imprenta.impresoras([]);
+  const [conAlergia, sinCambios, conNota, anulado] = [
+    await pedir('uno'),
+    await pedir('dos'),
+    await pedir('tres'),
+    await pedir('cuatro'),
+  ];
+  pasan(3);
+  const { pedidos, hasta }: SinPapel = await ana.lograr('GET', '/api/pedidos/sin-papel');
+  await ana.lograr('PUT', `/api/pedidos/${conAlergia}/alergias`, { alergias: ['gluten'] });
+  const linea = async (id: number) => `/api/pedidos/${id}/items/${(await ana.pedido(id)).items[0]?.id}`;
+  await ana.lograr('PATCH', await linea(conNota), { notas: 'sin queso' });
+  await ana.anadir(anulado, { producto_id: carta.burger.id, notas: 'otra' });
+  await ana.lograr('DELETE', await linea(anulado));
+  await ana.lograr('POST', '/api/pedidos/cocina-lo-sabe', { ids: pedidos.map(({ id }) => id), hasta });
+  imprenta.impresoras(['Plancha']);
+  await reintentar();
+  expect(await salio()).toEqual([
+    'PLANCHA 1 Hamburguesa (otra)',
+    'PLANCHA 1 Hamburguesa (uno)',
+    'PLANCHA 1 Hamburguesa QUESO',
+  ]);
+  expect(imprenta.salidas('Plancha')[0]?.texto).toContain('ALERGIA: GLUTEN');
+  expect((await ana.pedido(sinCambios)).comanda_sin_imprimir).toBe(false);
 });

@@ -25,8 +25,9 @@ export type PapelConNotas = Pick<PedidoListado, 'id' | 'alergias'> & { items: Li
 export function recordarNotas(db: Base, pedido: PedidoLeido | null): void {
   if (!pedido) return;
   for (const id of COCINAS) {
-    db.sql.run`INSERT OR IGNORE INTO notas_en_papel (pedido_id, cocina, leido_json)
-      VALUES (${pedido.id}, ${id}, ${JSON.stringify(loQueDiria(pedido, id))})`;
+    db.sql.run`INSERT INTO notas_en_papel (pedido_id, cocina, leido_json, cambiada_en)
+      VALUES (${pedido.id}, ${id}, ${JSON.stringify(loQueDiria(pedido, id))}, datetime('now'))
+      ON CONFLICT (pedido_id, cocina) DO UPDATE SET cambiada_en = excluded.cambiada_en`;
   }
 }
 

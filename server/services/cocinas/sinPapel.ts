@@ -80,8 +80,9 @@ export function darPorDichos(db: Base, ids: readonly unknown[], hasta: string): 
       const pedido = getPedidoCompleto(db, pedido_id);
       const cocina = cocinas.get(id);
       if (!pedido || !cocina) continue;
-      if (papel === 'comanda') darComandaPorDicha(db, cocina, pedido);
-      else if (papel === 'modificado') darModificadoPorDicho(db, pedido_id, id, hasta);
+      if (papel === 'modificado') darModificadoPorDicho(db, pedido_id, id, hasta);
+      else if (cambioTras(db, pedido_id, hasta)) continue;
+      else if (papel === 'comanda') darComandaPorDicha(db, cocina, pedido);
       else {
         const items = lasEnviadas(db, pedido, id, hasta);
         anotarNotas(db, id, { ...pedido, items });
@@ -92,6 +93,12 @@ export function darPorDichos(db: Base, ids: readonly unknown[], hasta: string): 
     return [...new Set(dichos.map(({ pedido_id }) => pedido_id))];
   });
 }
+
+/** What the kitchen was told may lack a note, an allergy or a void: the paper still has to bring it. */
+const cambioTras = (db: Base, pedidoId: number, hasta: string): boolean =>
+  db.sql.get`SELECT 1 FROM notas_en_papel WHERE pedido_id = ${pedidoId} AND cambiada_en > ${hasta}
+    UNION ALL SELECT 1 FROM items_anulados WHERE pedido_id = ${pedidoId} AND created_at > ${hasta}` !==
+  undefined;
 
 /** What was added later still waits, for «Listo» or for a row of its own. */
 function darComandaPorDicha(db: Base, cocina: Cocina, pedido: PedidoCompleto): void {
