@@ -185,3 +185,20 @@ test('word of mouth does not tell what changed since: the ticket still brings it
   expect(imprenta.salidas('Plancha')[0]?.texto).toContain('ALERGIA: GLUTEN');
   expect((await ana.pedido(sinCambios)).comanda_sin_imprimir).toBe(false);
 });
+
+test('a note that changes after the kitchen was told of an addition and a correction is not lost', async () => {
+  const id = await pedir('uno');
+  imprenta.impresoras([]);
+  const { items } = await ana.anadir(id, { producto_id: carta.burger.id });
+  await ana.lograr('PUT', `/api/pedidos/${id}/alergias`, { alergias: ['gluten'] });
+  await listo(id);
+  pasan(3);
+  const { hasta }: SinPapel = await ana.lograr('GET', '/api/pedidos/sin-papel');
+  await ana.lograr('POST', '/api/pedidos/cocina-lo-sabe', { ids: [id], hasta });
+  expect((await ana.pedido(id)).comanda_sin_imprimir).toBe(false);
+  await ana.lograr('PATCH', `/api/pedidos/${id}/items/${items[1]?.id}`, { notas: 'sin queso' });
+  imprenta.impresoras(['Plancha']);
+  await salio();
+  await listo(id);
+  expect(await salio()).toEqual([expect.stringContaining('PLANCHA PEDIDO MODIFICADO')]);
+});

@@ -74,7 +74,10 @@ export function pedidosSinPapel(db: Base): SinPapel {
 /** Somebody has told the kitchens what these orders had sent them until then. Gives the orders that it changed. */
 export function darPorDichos(db: Base, ids: readonly unknown[], hasta: string): number[] {
   return guardarSinMas(db, () => {
-    const dichos = esperanDesde(db, hasta).filter(({ pedido_id }) => ids.includes(pedido_id));
+    const dichos = esperanDesde(db, hasta)
+      .filter(({ pedido_id }) => ids.includes(pedido_id))
+      // A correction tells of what was on paper then, and so goes before what was added to that.
+      .sort((uno, otro) => Number(otro.papel === 'modificado') - Number(uno.papel === 'modificado'));
     const cocinas = new Map(cocinasConImpresora(db).map((cocina) => [cocina.id, cocina]));
     for (const { pedido_id, cocina: id, papel } of dichos) {
       const pedido = getPedidoCompleto(db, pedido_id);
