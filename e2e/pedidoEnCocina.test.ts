@@ -93,7 +93,7 @@ test('a kitchen that waits for its paper is said above every screen, until someb
   const { id } = await local.persona('Ana').crearPedido({ items: [{ producto_id: carta.hamburguesa.id }] });
   await pagina.getByText('Pedido 2: falta por imprimir').waitFor();
   await boton(pagina, 'La cocina ya lo sabe').click();
-  await pagina.getByText('Sin imprimir en cocina').waitFor({ state: 'detached' });
+  await pagina.getByText('Sin imprimir en cocina: pedido').waitFor({ state: 'detached' });
   await local.persona('Ana').borrarPedido(id);
   await boton(pagina, /^Borrar los pedidos de la columna/)
     .first()
