@@ -93,6 +93,9 @@ test('a kitchen that waits for its paper is said above every screen, until someb
   const { id } = await local.persona('Ana').crearPedido({ items: [{ producto_id: carta.hamburguesa.id }] });
   await pagina.getByText('Pedido 2: falta por imprimir').waitFor();
   await boton(pagina, 'La cocina ya lo sabe').click();
+  await pagina.getByText('Siguen en la lista los pedidos que han cambiado').waitFor();
+  local.db.exec("UPDATE pedidos SET updated_at = datetime('now', '-3 minutes')");
+  await boton(pagina, 'La cocina ya lo sabe').click();
   await pagina.getByText('Sin imprimir en cocina: pedido').waitFor({ state: 'detached' });
   await local.persona('Ana').borrarPedido(id);
   await boton(pagina, /^Borrar los pedidos de la columna/)

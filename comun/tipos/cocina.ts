@@ -60,7 +60,7 @@ export interface ErrorDeImpresion {
   error: string;
 }
 
-/** The orders of which a kitchen lacked, two minutes after it was sent, something sent until `hasta`. */
+/** Orders of which a kitchen has waited too long for some paper: since `hasta`, or before. */
 export interface SinPapel {
   hasta: string;
   pedidos: { id: number; numero_dia: number | null }[];

@@ -607,8 +607,6 @@ CREATE TABLE IF NOT EXISTS notas_en_papel (
   pedido_id INTEGER NOT NULL REFERENCES pedidos(id) ON DELETE CASCADE,
   cocina INTEGER NOT NULL,
   leido_json TEXT NOT NULL,
-  -- The last change
-  cambiada_en TEXT,
   PRIMARY KEY (pedido_id, cocina)
 );
 

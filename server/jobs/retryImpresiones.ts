@@ -6,7 +6,7 @@ import { trasCobrar } from '../services/caja/cobrarPedido.ts';
 import { decirOtraVez } from '../services/cocinas/anadidosCocina.ts';
 import { cocinasConImpresora } from '../services/cocinas/cocinasService.ts';
 import { intentarImprimirCocinas } from '../services/cocinas/impresionCocinas.ts';
-import { papelesDebidos } from '../services/cocinas/sinPapel.ts';
+import { papelesDebidos } from '../services/cocinas/papelesDebidos.ts';
 import { inicioDeJornada } from '../services/config/jornadaService.ts';
 import { getImpresion, intentarImprimir } from '../services/impresion/impresionService.ts';
 import type { ServidorIo } from '../utils/io.ts';

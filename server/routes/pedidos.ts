@@ -3,7 +3,7 @@ import type { Request } from 'express';
 import { PALABRA_DE_CONFIRMACION } from '../../comun/tipos/pedido.ts';
 import { baseDe, carpetaDatosDe, crearRouter, ioDe, puertoDe } from '../compartidos.ts';
 import { avisosAlergenos } from '../services/catalogo/alergenosService.ts';
-import { darPorDichos, pedidosSinPapel } from '../services/cocinas/sinPapel.ts';
+import { darPorDichos, pedidosSinPapel } from '../services/cocinas/papelesDebidos.ts';
 import { equipoDeReq } from '../services/equipos/equiposService.ts';
 import { imprimirAlMover, imprimirAlPreparar } from '../services/impresion/momentosImpresion.ts';
 import { createPedido } from '../services/pedidos/alta/crearPedido.ts';

@@ -16,3 +16,6 @@ export function enFila<T>(db: Base, clave: string, trabajo: () => Promise<T>): P
   turno.then(salir, salir);
   return turno;
 }
+
+/** Somebody has begun it, or waits for his turn. */
+export const hayFila = (db: Base, clave: string): boolean => filas.get(db)?.has(clave) === true;

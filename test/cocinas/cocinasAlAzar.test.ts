@@ -2,7 +2,10 @@
 // bill once, as the customer wants it now, or the order is marked, and its red printer then brings exactly what is
 // missing. A failure prints its seed; SEMILLA=7 plays that one again.
 import { beforeEach, expect, test } from 'vitest';
+import type { IdCocina } from '../../comun/tipos/cocina.ts';
+import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
+import { darPorDichos, papelesDebidos } from '../../server/services/cocinas/papelesDebidos.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
 import { azarDe, semillas, uno } from '../elenco/azar.ts';
 import { opcion } from '../elenco/carta.ts';
@@ -11,8 +14,9 @@ import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
 
 const SEMILLAS = semillas(6, 8, 15, 23, 25, 29, 1136);
 const JUGADAS = 40;
+const MAS_TARDE = '9999';
 /** They save, and leave the printing to others. */
-const CALLADAS = ['quitar', 'rescatar', 'invitar', 'anotar', 'declarar'];
+const CALLADAS = ['quitar', 'rescatar', 'invitar', 'anotar', 'declarar', 'decir'];
 /** They bring what is missing, and nothing else. */
 const PONEN_AL_DIA = ['listo', 'faltan', 'reintentar'];
 const IMPRESORAS = ['Horno', 'Plancha'];
@@ -46,6 +50,17 @@ function platosDe({ renglones }: { renglones: { texto: string; negrita: boolean 
   }
   return porUnidades(platos.filter(({ plato }) => !plato.includes('ANULADO')));
 }
+
+/** As the cook of that kitchen would read it. */
+const laCuenta = ({ items }: PedidoCompleto, id: number): string[] =>
+  porUnidades(
+    items
+      .filter(({ cocina }) => cocina === id)
+      .map(({ cantidad, producto_nombre, notas }) => ({
+        cantidad,
+        plato: [producto_nombre, ...(notas ? [NOTAS[notas]] : [])].join(' '),
+      })),
+  );
 
 const alergiasDe = (texto: string): string[] =>
   /ALERGIA: (.*?)\n\n/s.exec(texto)?.[1]?.split(/,\s+/).sort() ?? [];
@@ -86,17 +101,9 @@ test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', asy
       );
       vistas.set(impresora, papeles.length);
     }
-    const { items, alergias, comanda_sin_imprimir } = await ana.pedido(id);
-    const enLaCuenta = IMPRESORAS.map((_, i) =>
-      porUnidades(
-        items
-          .filter(({ cocina }) => cocina === i + 1)
-          .map(({ cantidad, producto_nombre, notas }) => ({
-            cantidad,
-            plato: [producto_nombre, ...(notas ? [NOTAS[notas]] : [])].join(' '),
-          })),
-      ),
-    );
+    const pedido = await ana.pedido(id);
+    const { alergias, comanda_sin_imprimir } = pedido;
+    const enLaCuenta = IMPRESORAS.map((_, i) => laCuenta(pedido, i + 1));
     if (comanda_sin_imprimir && que !== 'al final') return;
     const cocinan = IMPRESORAS.filter((_, i) => enLaCuenta[i]?.length);
     expect({
@@ -146,6 +153,17 @@ test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', asy
     aLaVez: () => Promise.all([...PONEN_AL_DIA, 'anotar', 'declarar'].map((que) => jugadas[que]?.())),
     copia: () => ana.lograr('POST', `${ruta}/reimprimir`, { solo_cocinas: true }),
     faltan: () => ana.lograr('POST', `${ruta}/reimprimir`, { solo_pendientes: true }),
+    /** Somebody goes to the kitchens that wait, and reads them the bill. */
+    async decir() {
+      const esperan = new Set(papelesDebidos(local.db).flatMap((uno) => (uno.repetida ? [] : uno.cocina)));
+      if (!darPorDichos(local.db, [id], MAS_TARDE).length) return;
+      const pedido = await ana.pedido(id);
+      for (const [i, impresora] of IMPRESORAS.entries()) {
+        if (!esperan.has((i + 1) as IdCocina)) continue;
+        tienen.set(impresora, laCuenta(pedido, i + 1));
+        leyeron.set(impresora, pedido.alergias.map((una) => una.toUpperCase()).sort());
+      }
+    },
   };
   const jugar = async (que: string, nombre = que) => {
     const { impresiones_cocina, comanda_sin_imprimir } = await ana.pedido(id);

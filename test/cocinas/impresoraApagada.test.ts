@@ -38,10 +38,10 @@ const intentos = () =>
 /** As if everything so far had happened earlier. */
 function pasan(minutos: number): void {
   const antes = `'-${minutos} minutes'`;
-  for (const tabla of ['impresiones_cocina', 'cambios_a_cocina', 'items_anulados', 'pedidos']) {
+  for (const tabla of ['impresiones_cocina', 'cambios_a_cocina', 'pedidos']) {
     local.db.exec(`UPDATE ${tabla} SET created_at = datetime(created_at, ${antes})`);
   }
-  local.db.exec(`UPDATE notas_en_papel SET cambiada_en = datetime(cambiada_en, ${antes})`);
+  local.db.exec(`UPDATE pedidos SET updated_at = datetime(updated_at, ${antes})`);
 }
 
 test('every ticket comes out when it is on again, and until then it is asked once in each pass', async () => {
@@ -141,64 +141,47 @@ test('the tills name the orders after two minutes, and what was told by word of 
     { id: entero, numero_dia: 2 },
   ]);
 
-  // Nobody has told these: one was sent a moment ago, the others still wait for «Listo».
-  await ana.anadir(entero, { producto_id: carta.burger.id, cantidad: 2 });
-  await listo(entero);
-  await ana.anadir(enPapel, { producto_id: carta.burger.id, notas: 'tarde' });
   const pantalla = await local.pantalla();
-  const ids = lista.pedidos.map(({ id }) => id);
-  await ana.lograr('POST', '/api/pedidos/cocina-lo-sabe', { ids, hasta: lista.hasta });
-  await pantalla.espera('pedido:actualizado');
+  const loSabe = async (ids: number[], hasta = lista.hasta) => {
+    await ana.lograr('POST', '/api/pedidos/cocina-lo-sabe', { ids, hasta });
+    await local.todoHecho();
+  };
+  await loSabe([enPapel, entero]);
+  expect(await pantalla.espera('pedido:actualizado')).toMatchObject({ comanda_sin_imprimir: false });
   expect((await sinPapel()).pedidos).toEqual([]);
   imprenta.impresoras(['Horno', 'Plancha']);
   await reintentar();
-  expect(await salio()).toEqual(['PLANCHA AÑADIDO 2 Hamburguesa']);
-  expect((await ana.pedido(entero)).comanda_sin_imprimir).toBe(false);
+  expect(await salio()).toEqual([]);
+
+  // What comes later is told as ever.
+  const { items } = await ana.anadir(enPapel, { producto_id: carta.burger.id, notas: 'tarde' });
   await listo(enPapel);
-  expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa (tarde)']);
-  expect((await ana.pedido(enPapel)).comanda_sin_imprimir).toBe(false);
+  await ana.lograr('PATCH', `/api/pedidos/${enPapel}/items/${items[0]?.id}`, { notas: 'sin queso' });
+  await listo(enPapel);
+  expect(await salio()).toEqual([
+    'PLANCHA AÑADIDO 1 Hamburguesa (tarde)',
+    expect.stringContaining('PLANCHA PEDIDO MODIFICADO'),
+  ]);
 });
 
-test('word of mouth does not tell what changed since: the ticket still brings it', async () => {
+test('word of mouth does not tell what changed since, nor what was not sent yet: the paper still brings it', async () => {
   imprenta.impresoras([]);
-  const [conAlergia, sinCambios, conNota, anulado] = [
-    await pedir('uno'),
-    await pedir('dos'),
-    await pedir('tres'),
-    await pedir('cuatro'),
-  ];
+  const ids = [await pedir('uno'), await pedir('dos'), await pedir('tres'), await pedir('cuatro')] as const;
+  const [conAlergia, sinCambios, conNota, sinEnviar] = ids;
+  await ana.anadir(sinEnviar, { producto_id: carta.burger.id, notas: 'otra' });
   pasan(3);
-  const { pedidos, hasta }: SinPapel = await ana.lograr('GET', '/api/pedidos/sin-papel');
+  const { hasta }: SinPapel = await ana.lograr('GET', '/api/pedidos/sin-papel');
   await ana.lograr('PUT', `/api/pedidos/${conAlergia}/alergias`, { alergias: ['gluten'] });
-  const linea = async (id: number) => `/api/pedidos/${id}/items/${(await ana.pedido(id)).items[0]?.id}`;
-  await ana.lograr('PATCH', await linea(conNota), { notas: 'sin queso' });
-  await ana.anadir(anulado, { producto_id: carta.burger.id, notas: 'otra' });
-  await ana.lograr('DELETE', await linea(anulado));
-  await ana.lograr('POST', '/api/pedidos/cocina-lo-sabe', { ids: pedidos.map(({ id }) => id), hasta });
+  const [linea] = (await ana.pedido(conNota)).items;
+  await ana.lograr('PATCH', `/api/pedidos/${conNota}/items/${linea?.id}`, { notas: 'sin queso' });
+  await ana.lograr('POST', '/api/pedidos/cocina-lo-sabe', { ids, hasta });
   imprenta.impresoras(['Plancha']);
   await reintentar();
   expect(await salio()).toEqual([
-    'PLANCHA 1 Hamburguesa (otra)',
+    'PLANCHA 1 Hamburguesa (cuatro) 1 Hamburguesa (otra)',
     'PLANCHA 1 Hamburguesa (uno)',
     'PLANCHA 1 Hamburguesa QUESO',
   ]);
-  expect(imprenta.salidas('Plancha')[0]?.texto).toContain('ALERGIA: GLUTEN');
+  expect(imprenta.salidas('Plancha').some(({ texto }) => texto.includes('ALERGIA: GLUTEN'))).toBe(true);
   expect((await ana.pedido(sinCambios)).comanda_sin_imprimir).toBe(false);
-});
-
-test('a note that changes after the kitchen was told of an addition and a correction is not lost', async () => {
-  const id = await pedir('uno');
-  imprenta.impresoras([]);
-  const { items } = await ana.anadir(id, { producto_id: carta.burger.id });
-  await ana.lograr('PUT', `/api/pedidos/${id}/alergias`, { alergias: ['gluten'] });
-  await listo(id);
-  pasan(3);
-  const { hasta }: SinPapel = await ana.lograr('GET', '/api/pedidos/sin-papel');
-  await ana.lograr('POST', '/api/pedidos/cocina-lo-sabe', { ids: [id], hasta });
-  expect((await ana.pedido(id)).comanda_sin_imprimir).toBe(false);
-  await ana.lograr('PATCH', `/api/pedidos/${id}/items/${items[1]?.id}`, { notas: 'sin queso' });
-  imprenta.impresoras(['Plancha']);
-  await salio();
-  await listo(id);
-  expect(await salio()).toEqual([expect.stringContaining('PLANCHA PEDIDO MODIFICADO')]);
 });

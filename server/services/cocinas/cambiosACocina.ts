@@ -2,12 +2,12 @@
 // until the paper is out, so the retries tell just that, and nothing of what still waits for «Listo».
 import type { IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { PedidoCompleto, PedidoListado } from '../../../comun/tipos/pedido.ts';
-import { type Base, lista } from '../../db/sqlite.ts';
+import type { Base } from '../../db/sqlite.ts';
 import { pudoSalir } from '../impresion/destinoImpresion.ts';
 import { comandaPorLlegar } from '../impresion/momentosImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { cocinasConImpresora } from './cocinasService.ts';
-import { darPorLeido, type Leido, loQueLeeria } from './notasEnPapel.ts';
+import { type Leido, loQueLeeria } from './notasEnPapel.ts';
 import { anuladasEnPapel, faltaComanda, type LineaAnadida, loAnadido, repartir } from './papelDeCocinas.ts';
 
 export type PapelDeCambio = 'anadido' | 'modificado';
@@ -21,41 +21,43 @@ interface Modificado {
   leido: Leido;
 }
 
-/** Later than any instant of the base. */
-const SIEMPRE = '9999';
-
 /** A held order is told whole when it is released, and a cancelled one not at all unless it comes back. */
 export const seCocina = ({
   cocina_retenida,
   estado,
 }: Pick<PedidoListado, 'cocina_retenida' | 'estado'>): boolean => !cocina_retenida && estado !== 'cancelado';
 
+export const PAPELES: readonly PapelDeCambio[] = ['anadido', 'modificado'];
+
 /** Call it before printing them, in the transaction of whatever makes them due. */
-export function apuntarCambios(
-  db: Base,
-  pedidoId: number,
-  papeles: readonly PapelDeCambio[] = ['anadido', 'modificado'],
-): void {
+export function apuntarCambios(db: Base, pedidoId: number, papeles = PAPELES): void {
   const pedido = getPedidoCompleto(db, pedidoId);
-  if (!pedido || !seCocina(pedido)) return;
+  if (!pedido) return;
+  for (const { id, papel, dice } of porEnviar(db, pedido, papeles)) {
+    db.sql.run`INSERT INTO cambios_a_cocina (pedido_id, cocina, papel, dice_json)
+      VALUES (${pedidoId}, ${id}, ${papel}, ${JSON.stringify(dice)})`;
+  }
+}
+
+/** What the kitchens have not been sent yet: as a rule it waits for «Listo». */
+export function porEnviar(db: Base, pedido: PedidoCompleto, papeles = PAPELES) {
+  if (!seCocina(pedido)) return [];
   const anadidas = repartir(loAnadido(pedido), pedido.tipo);
-  for (const { id } of cocinasConImpresora(db)) {
+  return cocinasConImpresora(db).flatMap(({ id }) => {
     const dicen = {
       anadido: () => loNuevo(db, pedido, id, anadidas.get(id) ?? []),
       modificado: () => loModificado(db, pedido, id),
     };
-    for (const papel of papeles) {
+    return papeles.flatMap((papel) => {
       const dice = dicen[papel]();
-      if (!dice) continue;
-      db.sql.run`INSERT INTO cambios_a_cocina (pedido_id, cocina, papel, dice_json)
-        VALUES (${pedidoId}, ${id}, ${papel}, ${JSON.stringify(dice)})`;
-    }
-  }
+      return dice ? { id, papel, dice } : [];
+    });
+  });
 }
 
-const filasDe = (db: Base, pedidoId: number, id: IdCocina, papel: PapelDeCambio, hasta = SIEMPRE) =>
+const filasDe = (db: Base, pedidoId: number, id: IdCocina, papel: PapelDeCambio) =>
   db.sql.all<{ dice_json: string }>`SELECT dice_json FROM cambios_a_cocina
-    WHERE pedido_id = ${pedidoId} AND cocina = ${id} AND papel = ${papel} AND created_at <= ${hasta} ORDER BY id`;
+    WHERE pedido_id = ${pedidoId} AND cocina = ${id} AND papel = ${papel} ORDER BY id`;
 
 /** The units that no earlier row tells. */
 function loNuevo(
@@ -75,9 +77,9 @@ function loNuevo(
 const sumar = (lineas: readonly LineaAnadida[]): number =>
   lineas.reduce((n, { cantidad }) => n + cantidad, 0);
 
-function unidadesEnviadas(db: Base, pedidoId: number, id: IdCocina, hasta?: string): Unidades {
+function unidadesEnviadas(db: Base, pedidoId: number, id: IdCocina): Unidades {
   const enviadas: Unidades = {};
-  for (const { dice_json } of filasDe(db, pedidoId, id, 'anadido', hasta)) {
+  for (const { dice_json } of filasDe(db, pedidoId, id, 'anadido')) {
     for (const [producto, unidades] of Object.entries(JSON.parse(dice_json) as Unidades)) {
       enviadas[producto] = (enviadas[producto] ?? 0) + unidades;
     }
@@ -95,8 +97,8 @@ function loModificado(db: Base, pedido: PedidoCompleto, id: IdCocina): Modificad
 }
 
 /** The added lines with those of their units that the kitchen was sent, and lacks. */
-export function lasEnviadas(db: Base, pedido: PedidoCompleto, id: IdCocina, hasta?: string): LineaAnadida[] {
-  const quedan = unidadesEnviadas(db, pedido.id, id, hasta);
+export function lasEnviadas(db: Base, pedido: PedidoCompleto, id: IdCocina): LineaAnadida[] {
+  const quedan = unidadesEnviadas(db, pedido.id, id);
   return (repartir(loAnadido(pedido), pedido.tipo).get(id) ?? []).flatMap((linea) => {
     const { producto_id } = linea;
     const cantidad = Math.min(linea.cantidad, quedan[producto_id] ?? 0);
@@ -114,15 +116,9 @@ export const anuladasEnviadas = (db: Base, pedidoId: number, id: IdCocina): Set<
   );
 
 /** The kitchen has heard what these rows tell. */
-export function olvidarCambios(
-  db: Base,
-  pedidoId: number,
-  id: IdCocina,
-  papel: PapelDeCambio,
-  hasta = SIEMPRE,
-): void {
+export function olvidarCambios(db: Base, pedidoId: number, id: IdCocina, papel: PapelDeCambio): void {
   db.sql.run`DELETE FROM cambios_a_cocina
-    WHERE pedido_id = ${pedidoId} AND cocina = ${id} AND papel = ${papel} AND created_at <= ${hasta}`;
+    WHERE pedido_id = ${pedidoId} AND cocina = ${id} AND papel = ${papel}`;
 }
 
 export function anotarCambioFallido(
@@ -135,15 +131,4 @@ export function anotarCambioFallido(
   db.sql
     .run`UPDATE cambios_a_cocina SET intentos = intentos + 1, contados = contados + ${pudoSalir(error) ? 1 : 0}
     WHERE pedido_id = ${pedidoId} AND cocina = ${id} AND papel = ${papel}`;
-}
-
-/** By word of mouth, and nothing that changed later. */
-export function darModificadoPorDicho(db: Base, pedidoId: number, id: IdCocina, hasta: string): void {
-  for (const { dice_json } of filasDe(db, pedidoId, id, 'modificado', hasta)) {
-    const { anuladas, leido } = JSON.parse(dice_json) as Modificado;
-    db.sql.run`UPDATE items_anulados SET impreso = 1
-      WHERE pedido_id = ${pedidoId} AND id IN (SELECT value FROM json_each(${lista(anuladas)}))`;
-    darPorLeido(db, pedidoId, id, leido);
-  }
-  olvidarCambios(db, pedidoId, id, 'modificado', hasta);
 }

@@ -10,7 +10,7 @@ import type {
 } from '../../../comun/tipos/cocina.ts';
 import type { ImpresionCocina, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, transaccion } from '../../db/sqlite.ts';
-import { enFila } from '../../utils/enFila.ts';
+import { enFila, hayFila } from '../../utils/enFila.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
@@ -83,9 +83,14 @@ export function apuntarComandas(
   return imprimen;
 }
 
+const turnoDe = (pedidoId: number, cocina: IdCocina): string => `comanda:${pedidoId}:${cocina}`;
+
 /** One ticket at a time for each order and kitchen, so that they come out in the order of what happened. */
 export const enTurno = <T>(db: Base, pedidoId: number, cocina: IdCocina, trabajo: () => Promise<T>) =>
-  enFila(db, `comanda:${pedidoId}:${cocina}`, trabajo);
+  enFila(db, turnoDe(pedidoId, cocina), trabajo);
+
+export const seImprimeAhora = (db: Base, pedidoId: number, cocina: IdCocina): boolean =>
+  hayFila(db, turnoDe(pedidoId, cocina));
 
 /** Its failures; null when there was nothing left to print. */
 async function intentar(

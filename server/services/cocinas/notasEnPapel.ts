@@ -25,9 +25,8 @@ export type PapelConNotas = Pick<PedidoListado, 'id' | 'alergias'> & { items: Li
 export function recordarNotas(db: Base, pedido: PedidoLeido | null): void {
   if (!pedido) return;
   for (const id of COCINAS) {
-    db.sql.run`INSERT INTO notas_en_papel (pedido_id, cocina, leido_json, cambiada_en)
-      VALUES (${pedido.id}, ${id}, ${JSON.stringify(loQueDiria(pedido, id))}, datetime('now'))
-      ON CONFLICT (pedido_id, cocina) DO UPDATE SET cambiada_en = excluded.cambiada_en`;
+    db.sql.run`INSERT OR IGNORE INTO notas_en_papel (pedido_id, cocina, leido_json)
+      VALUES (${pedido.id}, ${id}, ${JSON.stringify(loQueDiria(pedido, id))})`;
   }
 }
 
@@ -38,13 +37,9 @@ export function anotarNotas(db: Base, id: IdCocina, papel: PapelConNotas, { ente
   // A drink that is added along with a dish is on its paper, although no kitchen has it.
   const lineas = papel.items.map((linea) => ({ ...linea, cocina: linea.cocina ?? id }));
   const platos = contar(lineas, id, ({ cantidad }) => cantidad, entero ? {} : anterior.platos);
-  darPorLeido(db, papel.id, id, { alergias: papel.alergias, platos });
-}
-
-/** The kitchen was told by word of mouth: it knows what its next paper would have said at that time. */
-export function darPorLeido(db: Base, pedidoId: number, id: IdCocina, leido: Leido): void {
+  const leido: Leido = { alergias: papel.alergias, platos };
   db.sql.run`UPDATE notas_en_papel SET leido_json = ${JSON.stringify(leido)}
-    WHERE pedido_id = ${pedidoId} AND cocina = ${id}`;
+    WHERE pedido_id = ${papel.id} AND cocina = ${id}`;
 }
 
 /** What each kitchen of these orders has read; nothing where it never changed. */

@@ -1,5 +1,6 @@
 import { numeroDePedido } from '../../../comun/numeroDePedido.ts';
 import type { SinPapel } from '../../../comun/tipos/cocina.ts';
+import { avisar } from '../../utils/avisos.ts';
 import { clienteApi, clienteApiDeFondo } from '../../utils/servidor/clienteApi.ts';
 import { usarDatos } from '../../utils/servidor/usarDatos.ts';
 import { usarEvento } from '../../utils/servidor/usarEvento.ts';
@@ -9,6 +10,8 @@ import { Boton } from '../Boton.tsx';
 const CADA_MS = 20_000;
 /** The newest are left to a count: the band is one or two rows high. */
 const A_LA_VISTA = 12;
+const SIGUEN =
+  'Siguen en la lista los pedidos que han cambiado hace un momento. Tócalo otra vez cuando la cocina sepa también eso.';
 
 /** Above every screen while a kitchen has been waiting too long for the paper of some order. */
 export function AvisoSinPapel() {
@@ -24,7 +27,9 @@ export function AvisoSinPapel() {
   async function loSabe({ pedidos, hasta }: SinPapel) {
     const ids = pedidos.map(({ id }) => id);
     await clienteApi.laCocinaLoSabe(ids, hasta);
-    quitar(ids);
+    const quedan = await clienteApiDeFondo.getPedidosSinPapel();
+    poner(() => quedan);
+    if (quedan.pedidos.some(({ id }) => ids.includes(id))) avisar('ok', SIGUEN);
   }
   return (
     <Banda

@@ -1,5 +1,4 @@
 // What the kitchens were sent and have not got: tickets of whole orders, and papers of what changed since.
-import { enPapel } from '../../../comun/papelDeCocina.ts';
 import type { Cocina, IdCocina, SinPapel } from '../../../comun/tipos/cocina.ts';
 import type { FilaPedido, PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, guardarSinMas, lista } from '../../db/sqlite.ts';
@@ -7,10 +6,18 @@ import { textoUtc } from '../../utils/fechas.ts';
 import { inicioDeJornada } from '../config/jornadaService.ts';
 import { completarPedidos, getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { anotarAnadidas } from './anadidosCocina.ts';
-import { darModificadoPorDicho, lasEnviadas, olvidarCambios, type PapelDeCambio } from './cambiosACocina.ts';
+import { olvidarCambios, PAPELES, type PapelDeCambio, porEnviar } from './cambiosACocina.ts';
 import { cocinasConImpresora } from './cocinasService.ts';
+import { seImprimeAhora } from './impresionCocinas.ts';
 import { anotarNotas } from './notasEnPapel.ts';
-import { anotarComanda, conUnidades, faltaComanda } from './papelDeCocinas.ts';
+import {
+  anotarAnulada,
+  anotarComanda,
+  anuladasEnPapel,
+  faltaComanda,
+  loAnadido,
+  repartir,
+} from './papelDeCocinas.ts';
 
 /** How long a paper may take before the tills say that it is missing. */
 const ESPERA_MS = 2 * 60_000;
@@ -71,49 +78,33 @@ export function pedidosSinPapel(db: Base): SinPapel {
   return { hasta, pedidos: pedidos.map(({ id, numero_dia }) => ({ id, numero_dia })) };
 }
 
-/** Somebody has told the kitchens what these orders had sent them until then. Gives the orders that it changed. */
+/**
+ * Somebody has told the kitchens of these orders, as they were at `hasta`. One that has changed since, or of which
+ * something is not even sent, waits on, and so does one that may be coming out now. Gives those that wait no more.
+ */
 export function darPorDichos(db: Base, ids: readonly unknown[], hasta: string): number[] {
   return guardarSinMas(db, () => {
-    const dichos = esperanDesde(db, hasta)
-      .filter(({ pedido_id }) => ids.includes(pedido_id))
-      // A correction tells of what was on paper then, and so goes before what was added to that.
-      .sort((uno, otro) => Number(otro.papel === 'modificado') - Number(uno.papel === 'modificado'));
     const cocinas = new Map(cocinasConImpresora(db).map((cocina) => [cocina.id, cocina]));
-    for (const { pedido_id, cocina: id, papel } of dichos) {
-      const pedido = getPedidoCompleto(db, pedido_id);
-      const cocina = cocinas.get(id);
-      if (!pedido || !cocina) continue;
-      if (papel === 'modificado') darModificadoPorDicho(db, pedido_id, id, hasta);
-      else if (cambioTras(db, pedido_id, hasta)) continue;
-      else if (papel === 'comanda') darComandaPorDicha(db, cocina, pedido);
-      else {
-        const items = lasEnviadas(db, pedido, id, hasta);
-        anotarNotas(db, id, { ...pedido, items });
-        anotarAnadidas(db, pedido_id, cocina, items);
-        olvidarCambios(db, pedido_id, id, papel, hasta);
+    const debidos = esperanDesde(db, hasta).filter(({ pedido_id }) => ids.includes(pedido_id));
+    return [...Map.groupBy(debidos, ({ pedido_id }) => pedido_id)].flatMap(([pedidoId, suyos]) => {
+      const pedido = getPedidoCompleto(db, pedidoId);
+      if (!pedido || pedido.updated_at > hasta || porEnviar(db, pedido).length) return [];
+      if (suyos.some(({ cocina }) => seImprimeAhora(db, pedidoId, cocina))) return [];
+      for (const id of new Set(suyos.map(({ cocina }) => cocina))) {
+        const cocina = cocinas.get(id);
+        if (cocina) darPorImpreso(db, cocina, pedido);
       }
-    }
-    return [...new Set(dichos.map(({ pedido_id }) => pedido_id))];
+      return pedidoId;
+    });
   });
 }
 
-/** What the kitchen was told may lack a note, an allergy or a void: the paper still has to bring it. */
-const cambioTras = (db: Base, pedidoId: number, hasta: string): boolean =>
-  db.sql.get`SELECT 1 FROM notas_en_papel WHERE pedido_id = ${pedidoId} AND cambiada_en > ${hasta}
-    UNION ALL SELECT 1 FROM items_anulados WHERE pedido_id = ${pedidoId} AND created_at > ${hasta}` !==
-  undefined;
-
-/** What was added later still waits, for «Listo» or for a row of its own. */
-function darComandaPorDicha(db: Base, cocina: Cocina, pedido: PedidoCompleto): void {
+/** As if a ticket of the whole order had come out just now. */
+function darPorImpreso(db: Base, cocina: Cocina, pedido: PedidoCompleto): void {
   const { id } = cocina;
-  const dicho = conUnidades(
-    pedido,
-    id,
-    (linea) => linea.cantidad - linea.pendiente_cocina - enPapel(pedido, id, linea),
-  );
-  anotarNotas(db, id, dicho);
-  anotarComanda(db, cocina, {
-    ...pedido,
-    items: pedido.items.map((linea) => ({ ...linea, pendiente_cocina: 0 })),
-  });
+  anotarNotas(db, id, pedido, { entero: true });
+  anotarComanda(db, cocina, pedido, { conAnulados: true });
+  anotarAnadidas(db, pedido.id, cocina, repartir(loAnadido(pedido), pedido.tipo).get(id) ?? []);
+  for (const anulada of anuladasEnPapel(pedido, id)) anotarAnulada(db, anulada, { avisada: true });
+  for (const papel of PAPELES) olvidarCambios(db, pedido.id, id, papel);
 }
