@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { abrirPedidoEnCadaPrueba, dialogo, linea, pagina, tocar } from './dialogoDePedido.ts';
+import { setConfig } from '../server/services/config/configService.ts';
+import {
+  abrirConElDedo,
+  abrirPedidoEnCadaPrueba,
+  dialogo,
+  dosYDos,
+  linea,
+  pagina,
+  tocar,
+} from './dialogoDePedido.ts';
 import { carta, imprenta, local } from './escena.ts';
 import { boton } from './manos.ts';
 
@@ -102,4 +111,26 @@ test('a kitchen that waits for its paper is said above every screen, until someb
     .first()
     .waitFor();
   expect(await sinImprimir.count()).toBe(0);
+});
+
+test('the notice of another order that does not print leaves what is charged in sight, below a band too', async () => {
+  setConfig(local.db, 'fact_emisor_nif', '');
+  await abrirConElDedo();
+  imprenta.impresoras(['Tickets']);
+  const fallaOtro = async (numero: number) => {
+    await local.persona('Ana').crearPedido({ items: dosYDos() });
+    await pagina.getByText(`Pedido ${numero}: falta por imprimir en Plancha`).waitFor();
+  };
+  // It waits until a finger there would reach it.
+  const seVe = (importe: string) => dialogo().getByText(importe).tap({ trial: true, timeout: 5000 });
+  await fallaOtro(2);
+  await seVe('22,00 €');
+  await tocar('Listo');
+  await boton(pagina, 'Nuevo pedido').tap();
+  await boton(pagina, 'Familia Bebidas').tap();
+  await boton(pagina, /^Cola/).tap();
+  await boton(pagina, 'Abrir caja / Cobrar').tap();
+  await fallaOtro(3);
+  await seVe('2,50 €');
+  await dialogo().getByText('Total').tap({ trial: true, timeout: 5000 });
 });

@@ -82,13 +82,13 @@ test('a kitchen that was not told of a change is told of where it was made', () 
     avisosDeEvento('impresion:anadido_error', {
       ...pedido,
       equipo: 't2',
-      errores: [{ destino, impresora: 'P2', error: 'apagada' }],
+      errores: [{ destino, impresora: 'P2', error: 'Está apagada.' }],
     });
-  const texto = (sitio: string) => `Pedido 12: falta por imprimir en ${sitio} (apagada).`;
+  const texto = (sitio: string) => `Pedido 12: falta por imprimir en ${sitio} (Está apagada).`;
   expect(sinImprimir('Plancha')).toEqual([
     {
       tipo: 'error',
-      texto: `${texto('Plancha')} Imprímelo desde su tarjeta en «Pedidos».`,
+      texto: `${texto('Plancha')} Saldrá solo cuando la impresora funcione.`,
       ms: 30_000,
       equipo: 't2',
     },

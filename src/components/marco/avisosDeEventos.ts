@@ -45,11 +45,11 @@ function agotados({ nuevos, quitados }: Eventos['gestion:agotados']) {
 }
 
 function cambiosSinImprimir({ errores, equipo, ...pedido }: AnadidoNoImpreso): AvisoDeEvento[] {
-  const sitios = errores.map(({ destino, error }) => `${destino} (${error})`).join(', ');
+  const sitios = errores.map(({ destino, error }) => `${destino} (${error.replace(/\.$/, '')})`).join(', ');
   const texto = `Pedido ${numero(pedido)}: falta por imprimir en ${sitios}.`;
-  // The bar's copy is only for its information: nothing waits for it.
-  const marcado = errores.some(({ destino }) => destino !== BARRA);
-  return [{ ...mal(marcado ? `${texto} Imprímelo desde su tarjeta en «Pedidos».` : texto, 30_000), equipo }];
+  // The bar's copy is only for its information: nobody prints it later.
+  const saldra = errores.some(({ destino }) => destino !== BARRA);
+  return [{ ...mal(saldra ? `${texto} Saldrá solo cuando la impresora funcione.` : texto, 30_000), equipo }];
 }
 
 /** The customer waits for his change before a drawer that stays shut. */

@@ -176,7 +176,7 @@ export function ModalPedido({
             />
           )}
         </div>
-        <div className={estilos.lado}>
+        <div className={estilos.lado} data-sin-tapar>
           <TotalesDePedido {...bloque} />
           {/* With another amount they are other buttons: the second tap of a double one does not charge it. */}
           <BotonesDeAcciones
