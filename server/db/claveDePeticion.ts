@@ -17,10 +17,11 @@ export const claveEnCurso = new AsyncLocalStorage<ClaveEnCurso | null>();
 export function alConfirmar(db: Base, resultado: unknown): void {
   const peticion = claveEnCurso.getStore();
   if (!peticion || peticion.terminada) return;
-  const cuerpo = JSON.stringify(resultado ?? null);
+  const estado = peticion.estado();
+  const cuerpo = estado === 204 ? '' : JSON.stringify(resultado ?? null);
   // A request may commit more than once: its first result is the one that it answers.
   db.sql.run`INSERT INTO idempotencia (clave, ruta, estado, cuerpo, created_at)
-    VALUES (${peticion.clave}, ${peticion.ruta}, ${peticion.estado()}, ${cuerpo}, ${Date.now()})
+    VALUES (${peticion.clave}, ${peticion.ruta}, ${estado}, ${cuerpo}, ${Date.now()})
     ON CONFLICT (clave, ruta) DO UPDATE SET estado = excluded.estado, cuerpo = excluded.cuerpo
       WHERE cuerpo = 'null'`;
 }

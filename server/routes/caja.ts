@@ -173,6 +173,7 @@ cajaRouter.post(['/movimientos', '/salidas'], async (req, res) => {
   const io = ioDe(req);
   const { tipo, concepto, nota, quien } = req.body ?? {};
   const comunes = await leerMovimiento(req, tipo ?? 'salida', concepto);
+  res.status(201);
   const { cajon: sinAbrir, ...movimiento } = transaccion(db, () => ({
     ...crearMovimiento(db, { ...comunes, concepto, nota, usuarioNombre: quien }),
     cajon: CAJON_SIN_ABRIR,
@@ -183,7 +184,7 @@ cajaRouter.post(['/movimientos', '/salidas'], async (req, res) => {
   const apertura = await abrirPorMovimiento(db, { movimiento, equipo: comunes.equipo, io });
   if (apertura) io.emit('caja:movimiento', { accion: 'cajon', apertura });
   const cajon = apertura ? { abierto: apertura.abierto === 1, error: apertura.error } : sinAbrir;
-  res.status(201).json({ ...movimiento, cajon });
+  res.json({ ...movimiento, cajon });
 });
 
 cajaRouter.delete(['/movimientos/:id', '/salidas/:id'], (req, res) => {
@@ -203,10 +204,11 @@ cajaRouter.post('/movimientos/:id/imprimir', async (req, res) => {
 cajaRouter.post('/cajon/abrir', async (req, res) => {
   const { tipo, motivo, quien } = req.body ?? {};
   const comunes = await leerMovimiento(req, tipo, motivo);
+  res.status(201);
   const hecha = await abrirCajon(baseDe(req), { ...comunes, motivo, quien, io: ioDe(req) });
   ioDe(req).emit('caja:movimiento', { accion: 'cajon', apertura: hecha.apertura });
   avisarDeMovimiento(req, hecha.movimiento, comunes.guardarMotivo);
-  res.status(201).json(hecha);
+  res.json(hecha);
 });
 
 function avisarDeMovimiento(req: Request, movimiento: MovimientoCaja | null, conMotivo = false): void {
@@ -290,9 +292,10 @@ cajaRouter.post('/cerrar', async (req, res) => {
     desde: cuerpo.desde,
     caja: cuerpo.caja || cajaPropia(req),
   });
+  res.status(201);
   const cierre = cerrar(await segundoTerminado());
   ioDe(req).emit('caja:cerrada', cierre);
   const copia = parteDe(req.app, 'copiaNube');
   if (copia) enSegundoPlano('copia-nube', () => copia.alCerrarCaja());
-  res.status(201).json(cierre);
+  res.json(cierre);
 });

@@ -13,9 +13,10 @@ camarerosRouter.get('/', (req, res) => {
 });
 
 camarerosRouter.post('/', (req, res) => {
+  res.status(201);
   const camarero = crearCamarero(baseDe(req), req.body?.nombre);
   ioDe(req).emit('camarero:actualizado', camarero);
-  res.status(201).json(camarero);
+  res.json(camarero);
 });
 
 camarerosRouter.put('/:id', (req, res) => {

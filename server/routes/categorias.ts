@@ -33,6 +33,7 @@ categoriasRouter.delete('/:id', async (req, res) => {
     res.json(await eliminarFamiliaConProductos(baseDe(req), id, { canal: req.query.carta }));
     return;
   }
+  res.status(204);
   eliminarFamiliaVacia(baseDe(req), id);
-  res.status(204).end();
+  res.end();
 });

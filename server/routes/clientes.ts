@@ -28,6 +28,7 @@ clientesRouter.put('/:id', (req, res) => {
 });
 
 clientesRouter.delete('/:id', (req, res) => {
+  res.status(204);
   eliminarCliente(baseDe(req), idDe(req));
-  res.sendStatus(204);
+  res.end();
 });

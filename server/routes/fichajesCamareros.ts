@@ -34,6 +34,7 @@ fichajesCamarerosRouter.get('/estado', (req, res) => {
 fichajesCamarerosRouter.post('/fichar', (req, res) => {
   const { codigo, tipo } = req.body ?? {};
   const equipo = equipoDeReq(req);
+  res.status(201);
   const resultado = ficharConCodigo(baseDe(req), { codigo, tipo, equipo });
   const { camarero_id, camarero_nombre: nombre, fecha_hora, metodo } = resultado.fichaje;
   const io = ioDe(req);
@@ -46,7 +47,7 @@ fichajesCamarerosRouter.post('/fichar', (req, res) => {
     equipo,
   });
   io.emit('datos:cambio', { ambito: 'fichajes', equipo });
-  res.status(201).json(resultado);
+  res.json(resultado);
 });
 
 fichajesCamarerosRouter.get('/codigo-sugerido', (req, res) => {

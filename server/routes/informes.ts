@@ -18,8 +18,9 @@ informesRouter.post('/mermas', (req, res) => {
 });
 
 informesRouter.delete('/mermas/:id', (req, res) => {
+  res.status(204);
   eliminarMerma(baseDe(req), idDe(req));
-  res.status(204).end();
+  res.end();
 });
 
 informesRouter.get('/:id/pdf', async (req, res) => {

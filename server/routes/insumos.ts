@@ -31,6 +31,7 @@ insumosRouter.patch('/:id/stock', (req, res) => {
 });
 
 insumosRouter.delete('/:id', (req, res) => {
+  res.status(204);
   eliminarInsumo(baseDe(req), Number(req.params.id));
-  res.status(204).end();
+  res.end();
 });

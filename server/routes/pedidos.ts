@@ -143,7 +143,6 @@ pedidosRouter.post('/', async (req, res) => {
   const origen = origenDeCliente(req.body?.origen);
   const canal = origen === 'kiosko' ? 'kiosco' : canalDePeticion(req, 'barra');
   await exigirPinesDeRegalos(req);
-  // Known before the commit, which so stores the whole answer.
   res.status(201);
   const pedido = createPedido(db, datosDeCliente(req.body ?? {}, { origen, canal }));
   responderPedidoNuevo(req, res, pedido, pedido);
@@ -207,7 +206,8 @@ pedidosRouter.delete('/:id/edicion', (req, res) => {
 
 pedidosRouter.delete('/:id', (req, res) => {
   const id = idDe(req);
+  res.status(204);
   eliminarPedido(baseDe(req), id);
   ioDe(req).emit('pedido:eliminado', { pedido_id: id });
-  res.status(204).end();
+  res.end();
 });

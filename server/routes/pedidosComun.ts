@@ -40,9 +40,9 @@ export function anunciarVarios(req: Request, ids: readonly number[]): void {
 }
 
 /** Every screen gets the very object that the answer carries. */
-export function responderPedido(req: Request, res: Response, pedido: PedidoCompleto, status = 200): void {
+export function responderPedido(req: Request, res: Response, pedido: PedidoCompleto): void {
   anunciarPedido(req, pedido);
-  res.status(status).json(pedido);
+  res.json(pedido);
 }
 
 /** For a change of the order that its invoices went along with. */

@@ -40,18 +40,20 @@ pedidosLineasRouter.post('/comprobar-pin-consumo', async (req, res) => {
 
 pedidosLineasRouter.post('/:id/items', (req, res) => {
   const linea = { ...req.body, canal: canalDePeticion(req, 'barra') };
+  res.status(201);
   const pedido = agregarItem(baseDe(req), idDe(req), linea);
-  responderPedido(req, res, pedido, 201);
+  responderPedido(req, res, pedido);
   imprimirAnadido(req, pedido, [pedido.anadido]);
 });
 
 pedidosLineasRouter.post('/:id/anadir', (req, res) => {
   const { items, extras, alergias, diferir_impresion } = req.body ?? {};
+  res.status(201);
   const { pedido, anadidos } = anadirALaCuenta(baseDe(req), idDe(req), {
     ...{ items, extras, alergias, diferir_impresion },
     canal: canalDePeticion(req, 'barra'),
   });
-  responderPedido(req, res, pedido, 201);
+  responderPedido(req, res, pedido);
   if (anadidos.length) imprimirAnadido(req, pedido, anadidos);
 });
 
@@ -67,7 +69,7 @@ function imprimirAnadido(req: Request, pedido: PedidoCompleto, anadidos: readonl
 }
 
 pedidosLineasRouter.post('/:id/extras', (req, res) => {
-  responderPedido(req, res, agregarCosteExtra(baseDe(req), idDe(req), req.body), 201);
+  responderPedido(req, res.status(201), agregarCosteExtra(baseDe(req), idDe(req), req.body));
 });
 
 pedidosLineasRouter.patch('/:id/items/:itemId/unidad', (req, res) => {

@@ -6,8 +6,8 @@ import { responderPedidoNuevo } from './pedidosComun.ts';
 export const pedidosRetellRouter = crearRouter();
 
 pedidosRetellRouter.post('/', retellAuth, (req, res) => {
-  const { pedido, respuesta } = registrarPedidoDeRetell(baseDe(req), req.body ?? {});
   res.status(201);
+  const { pedido, respuesta } = registrarPedidoDeRetell(baseDe(req), req.body ?? {});
   if (pedido) responderPedidoNuevo(req, res, pedido, respuesta);
   else res.json(respuesta);
 });

@@ -32,22 +32,25 @@ productosRouter.post('/borrador-alergenos', (req, res) => {
 });
 
 productosRouter.post('/', (req, res) => {
+  res.status(201);
   const producto = crearProducto(baseDe(req), req.body ?? {});
   ioDe(req).emit('productos:cambio', { origen: 'crear', id: producto.id });
-  res.status(201).json(producto);
+  res.json(producto);
 });
 
 productosRouter.post('/:id/clonar', (req, res) => {
+  res.status(201);
   const producto = clonarProducto(baseDe(req), Number(req.params.id));
   ioDe(req).emit('carta:actualizada', { origen: 'clonar' });
   ioDe(req).emit('productos:cambio', { origen: 'clonar' });
-  res.status(201).json(producto);
+  res.json(producto);
 });
 
 productosRouter.post('/:id/copiar-a-carta', (req, res) => {
+  res.status(201);
   const copia = copiarProductoACarta(baseDe(req), Number(req.params.id), req.body ?? {});
   ioDe(req).emit('carta:actualizada', { origen: 'copiar-a-carta' });
-  res.status(201).json(copia);
+  res.json(copia);
 });
 
 productosRouter.patch('/visible-web', (req, res) => {
@@ -74,7 +77,8 @@ productosRouter.patch('/:id/disponible', (req, res) => {
 
 productosRouter.delete('/:id', (req, res) => {
   const id = Number(req.params.id);
+  res.status(204);
   eliminarProductos(baseDe(req), [id]);
   ioDe(req).emit('productos:cambio', { origen: 'eliminar', id });
-  res.status(204).end();
+  res.end();
 });

@@ -97,9 +97,10 @@ usuariosRouter.use((req, _res, next) => {
 });
 
 usuariosRouter.post('/', (req, res) => {
+  res.status(201);
   const usuario = crearUsuario(baseDe(req), req.body ?? {}, ganchoDePin(req));
   avisarAlEspejo(req);
-  res.status(201).json(usuario);
+  res.json(usuario);
 });
 
 usuariosRouter.put('/:id', (req, res) => {

@@ -326,8 +326,13 @@ test('what a power cut left without an answer is answered alike when it is asked
     items: [{ producto_id: carta.agua.id }],
   });
   await pedirDosVeces('PATCH', `/api/pedidos/${pedido.id}/items/${pedido.items[0].id}`, { cantidad: 3 });
+  await pedirDosVeces('POST', `/api/pedidos/${pedido.id}/anadir`, {
+    items: [{ producto_id: carta.agua.id }],
+  });
   await pedirDosVeces('POST', `/api/pedidos/${pedido.id}/marcar-pagado`);
   await pedirDosVeces('POST', '/api/caja/cerrar', { efectivo_contado: 600 });
   await pedirDosVeces('PUT', '/api/equipos/principal', { caja_propia: true });
+  const borrado = await local.pedirDosVeces(ana, 'DELETE', `/api/pedidos/${await colas(ana, 1)}`);
+  expect(borrado).toEqual({ primera: '', repetida: '' });
   expect(['salidas_caja', 'caja_motivos', 'cobros_pedido', 'cierres_caja'].map(filas)).toEqual([1, 1, 1, 1]);
 });

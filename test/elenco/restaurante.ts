@@ -71,7 +71,7 @@ export interface Restaurante {
   pantalla(auth?: Record<string, string>, cabeceras?: Cabeceras): Promise<Pantalla>;
   /**
    * Makes a save, takes its answer away as a power cut right after the commit would, and sends it again.
-   * Gives both bodies.
+   * Gives both bodies; the status must be the same.
    */
   pedirDosVeces(
     quien: Persona,
@@ -144,8 +144,13 @@ export async function abrirRestaurante(
     async pedirDosVeces(quien, metodo, ruta, cuerpo) {
       const clave = { 'Idempotency-Key': randomUUID() };
       const conLuz = cortarAntesDeResponder(servidor.db);
-      const primera = await quien.lograr(metodo, ruta, cuerpo, clave).finally(conLuz);
-      return { primera, repetida: await quien.lograr(metodo, ruta, cuerpo, clave) };
+      const primera = await quien.pedir(metodo, ruta, cuerpo, clave).finally(conLuz);
+      const repetida = await quien.pedir(metodo, ruta, cuerpo, clave);
+      if (primera.status >= 300 || repetida.status !== primera.status) {
+        const [antes, luego] = [primera, repetida].map((r) => `${r.status} ${JSON.stringify(r.cuerpo)}`);
+        throw new Error(`${metodo} ${ruta} -> ${antes}, repetida -> ${luego}`);
+      }
+      return { primera: primera.cuerpo, repetida: repetida.cuerpo };
     },
     todoHecho: segundoPlanoHecho,
     async reabrir() {
