@@ -11,7 +11,7 @@ const CADA_MS = 20_000;
 /** The newest are left to a count: the band is one or two rows high. */
 const A_LA_VISTA = 12;
 const SIGUEN =
-  'Siguen en la lista los pedidos que han cambiado hace un momento. Tócalo otra vez cuando la cocina sepa también eso.';
+  'Siguen en la lista los pedidos que han cambiado hace un momento o que esperan «Listo». Tócalo otra vez cuando la cocina sepa también eso.';
 
 /** Above every screen while a kitchen has been waiting too long for the paper of some order. */
 export function AvisoSinPapel() {
