@@ -22,7 +22,7 @@ export function crearEscudo(): Cubrir {
   }
 
   return (lugares, ms) => {
-    const contornos = lugares.map(({ x, y, width, height }) => `M${x} ${y}h${width}v${height}h${-width}z`);
+    const contornos = lugares.map(contornoDe);
     const tapado = { contornos: contornos.join('') };
     tapados.add(tapado);
     poner();
@@ -31,6 +31,15 @@ export function crearEscudo(): Cubrir {
       poner();
     }, ms);
   };
+}
+
+/**
+ * Up to whole pixels: a press comes down between two of them and its click comes up on one, and at an edge between them
+ * only the click would meet the shield.
+ */
+function contornoDe({ left, top, right, bottom }: DOMRect): string {
+  const [x, y, fin, fondo] = [Math.floor(left), Math.floor(top), Math.ceil(right), Math.ceil(bottom)];
+  return `M${x} ${y}H${fin}V${fondo}H${x}z`;
 }
 
 export const esEscudo = (elemento: EventTarget | null): boolean =>
