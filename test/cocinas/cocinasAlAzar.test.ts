@@ -1,7 +1,7 @@
 // Chance plays with an order while printers fail, and the cooks go by their paper alone: each has every dish of the
 // bill once, as the customer wants it now, or the order is marked, and its red printer then brings exactly what is
 // missing. A failure prints its seed; SEMILLA=7 plays that one again.
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { IdCocina } from '../../comun/tipos/cocina.ts';
 import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
@@ -9,7 +9,7 @@ import { darPorDichos, papelesDebidos } from '../../server/services/cocinas/pape
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
 import { azarDe, semillas, uno } from '../elenco/azar.ts';
 import { opcion } from '../elenco/carta.ts';
-import { type CartaDeCocinas, listo, montarCocinas } from '../elenco/cocinas.ts';
+import { carta, listo, montarCocinasEnCadaPrueba } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
 
 const SEMILLAS = semillas(6, 8, 15, 23, 25, 29, 1136);
@@ -29,11 +29,8 @@ const NOTAS: Record<string, string> = {
 };
 const ALERGIAS = [[], ['gluten'], ['kiwi'], ['gluten', 'kiwi']];
 
-let carta: CartaDeCocinas;
 abrirEnCadaPrueba();
-beforeEach(() => {
-  carta = montarCocinas(local.db);
-});
+montarCocinasEnCadaPrueba();
 
 /** One entry for each unit, in an order that does not depend on its line. */
 const porUnidades = (platos: { cantidad: number; plato: string }[]): string[] =>

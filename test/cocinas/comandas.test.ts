@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { LineaNueva, PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import type { TrabajoImpresion } from '../../comun/tipos/puente.ts';
 import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
@@ -12,26 +12,15 @@ import { createPedido } from '../../server/services/pedidos/alta/crearPedido.ts'
 import { actualizarEstado, marcarPagado } from '../../server/services/pedidos/cambios/estadosPedido.ts';
 import { crearPedidoVoz } from '../../server/services/telefono/pedidosVoz.ts';
 import { opcion } from '../elenco/carta.ts';
-import { type CartaDeCocinas, listo, mirarPapeles, montarCocinas } from '../elenco/cocinas.ts';
+import { carta, listo, montarCocinasEnCadaPrueba, salio, unaPizza } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
 import { leerPapel } from '../elenco/papel.ts';
 import { emparejar } from '../elenco/terminales.ts';
 import { abrirCentral } from '../terceros/central.ts';
 import { pedidoWeb } from '../terceros/tiendaWeb.ts';
 
-let carta: CartaDeCocinas;
-let salio: () => Promise<string[]>;
-
 abrirEnCadaPrueba();
-beforeEach(() => {
-  salio = mirarPapeles();
-  carta = montarCocinas(local.db);
-});
-
-const unaPizza = (tamano = 'Grande') => ({
-  producto_id: carta.pizza.id,
-  selecciones: [opcion(carta.pizza, 'Tamaño', tamano)],
-});
+montarCocinasEnCadaPrueba();
 
 test('each kitchen reads in large letters what it prepares, and below what the others do', async () => {
   setConfig(local.db, 'local_nombre', 'Casa Paca');

@@ -1,5 +1,5 @@
 // Every dish on the bill reaches its kitchen once, and is called off there when it is taken off the bill.
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { EstadoPedido, PedidoCompleto, TipoPedido } from '../../comun/tipos/pedido.ts';
 import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
@@ -9,23 +9,11 @@ import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
 import { createPedido } from '../../server/services/pedidos/alta/crearPedido.ts';
 import { liberarPedido } from '../../server/services/pedidos/cambios/liberarPedido.ts';
 import { anadirALaCuenta } from '../../server/services/pedidos/lineas/lineasPedido.ts';
-import { opcion } from '../elenco/carta.ts';
-import { type CartaDeCocinas, listo, mirarPapeles, montarCocinas } from '../elenco/cocinas.ts';
+import { carta, listo, montarCocinasEnCadaPrueba, salio, unaPizza } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local, reabrir } from '../elenco/escena.ts';
 
-let carta: CartaDeCocinas;
-let salio: () => Promise<string[]>;
-
 abrirEnCadaPrueba();
-beforeEach(() => {
-  carta = montarCocinas(local.db);
-  salio = mirarPapeles();
-});
-
-const unaPizza = (tamano: string) => ({
-  producto_id: carta.pizza.id,
-  selecciones: [opcion(carta.pizza, 'Tamaño', tamano)],
-});
+montarCocinasEnCadaPrueba();
 
 const marcado = async (id: number): Promise<boolean> => (await ana.pedido(id)).comanda_sin_imprimir;
 /** The red printer on the order's card. */

@@ -1,23 +1,17 @@
 // A kitchen's printer is off for a long time on a full evening, and nobody looks.
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { SinPapel } from '../../comun/tipos/cocina.ts';
 import type { TrabajoImpresion } from '../../comun/tipos/puente.ts';
 import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
-import { type CartaDeCocinas, listo, mirarPapeles, montarCocinas } from '../elenco/cocinas.ts';
+import { carta, listo, montarCocinasEnCadaPrueba, salio } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local, reabrir } from '../elenco/escena.ts';
 import { emparejar } from '../elenco/terminales.ts';
 import { abrirCentral } from '../terceros/central.ts';
 
-let carta: CartaDeCocinas;
-let salio: () => Promise<string[]>;
-
 abrirEnCadaPrueba();
-beforeEach(() => {
-  carta = montarCocinas(local.db);
-  salio = mirarPapeles();
-});
+montarCocinasEnCadaPrueba();
 
 const pedir = async (notas: string) => {
   const { id } = await ana.crearPedido({

@@ -1,4 +1,6 @@
-// Two working kitchens with a menu of their own, and what comes out of their printers.
+// Two working kitchens with a menu of their own, and what comes out of their printers. After whatever opens the scene:
+//   montarCocinasEnCadaPrueba();
+import { beforeEach } from 'vitest';
 import type { ProductoCompleto } from '../../comun/tipos/producto.ts';
 import type { Base } from '../../server/db/sqlite.ts';
 import { crearFamilia } from '../../server/services/catalogo/familiasService.ts';
@@ -6,9 +8,10 @@ import { crearProducto } from '../../server/services/catalogo/productosService.t
 import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
 import { guardarFamilia } from '../../server/services/cocinas/familiasCocina.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
+import { opcion } from './carta.ts';
 import { ana, imprenta, local } from './escena.ts';
 
-export interface CartaDeCocinas {
+interface CartaDeCocinas {
   /** Kitchen 1, printer «Horno». Extras: bacón. */
   pizza: ProductoCompleto;
   /** Kitchen 2, printer «Plancha». */
@@ -17,8 +20,24 @@ export interface CartaDeCocinas {
   cola: ProductoCompleto;
 }
 
+export let carta: CartaDeCocinas;
+/** The papers since the last look, each on one row from the kitchen's name on. */
+export let salio: () => Promise<string[]>;
+
+export function montarCocinasEnCadaPrueba(): void {
+  beforeEach(() => {
+    carta = montarCocinas(local.db);
+    salio = mirarPapeles();
+  });
+}
+
+export const unaPizza = (tamano = 'Grande') => ({
+  producto_id: carta.pizza.id,
+  selecciones: [opcion(carta.pizza, 'Tamaño', tamano)],
+});
+
 /** Kitchen tickets print as orders come in; customer tickets do not. */
-export function montarCocinas(db: Base): CartaDeCocinas {
+function montarCocinas(db: Base): CartaDeCocinas {
   guardarCocina(db, 1, { nombre: 'Pizzas', impresora: 'Horno' });
   guardarCocina(db, 2, { nombre: 'Plancha', impresora: 'Plancha' });
   for (const tipo of ['mesa', 'recogida', 'delivery']) {
@@ -49,8 +68,7 @@ export function montarCocinas(db: Base): CartaDeCocinas {
   };
 }
 
-/** Gives the papers since the last look, each on one row from the kitchen's name on. */
-export function mirarPapeles(): () => Promise<string[]> {
+function mirarPapeles(): () => Promise<string[]> {
   let vistas = 0;
   return async () => {
     await local.todoHecho();

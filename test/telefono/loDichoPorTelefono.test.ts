@@ -1,19 +1,15 @@
 // What a caller says gets to whoever cooks or delivers it: two kitchens with printers, and a driver.
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { LineaPedido } from '../../comun/tipos/pedido.ts';
 import { crearProducto } from '../../server/services/catalogo/productosService.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { imprimirHojaRuta } from '../../server/services/impresion/impresionReparto.ts';
-import { type CartaDeCocinas, mirarPapeles, montarCocinas } from '../elenco/cocinas.ts';
+import { carta, montarCocinasEnCadaPrueba, salio } from '../elenco/cocinas.ts';
 import { ana, imprenta, local } from '../elenco/escena.ts';
 import { agente, descolgarEnCadaPrueba, voz } from '../elenco/voz.ts';
 
 descolgarEnCadaPrueba();
-
-let carta: CartaDeCocinas;
-beforeEach(() => {
-  carta = montarCocinas(local.db);
-});
+montarCocinasEnCadaPrueba();
 
 const aCasa = { tipo: 'domicilio', direccion: 'Sol 3, 2º B', nombre_cliente: 'Lola' };
 const pedirA = {
@@ -26,7 +22,6 @@ const pedirA = {
 test.each(['agente', 'voz'] as const)(
   '%s: what is said beside the dishes is on every paper',
   async (quien) => {
-    const salio = mirarPapeles();
     const notas = 'Timbre roto, llamar al móvil';
     const encargo = { items: [{ producto_id: carta.burger.id }] };
     const id = await pedirA[quien]({ ...aCasa, ...encargo, notas, alergias: 'Ninguna.' });

@@ -248,7 +248,7 @@ async function imprimirEnBarra(
 ): Promise<ErrorDeImpresion[]> {
   const { destino, nombre: impresora } = destinoDeTickets(db, io, equipoActual());
   if (!impresora) return [];
-  return recogerError(BARRA, impresora, async () => {
+  try {
     const cocina = { id: null, nombre: 'BARRA' };
     const comanda = construirComandaCocina(pedido, {
       ...opciones,
@@ -256,7 +256,10 @@ async function imprimirEnBarra(
       nombreLocal: nombreLocal(db),
     });
     await imprimirEn(destino, impresora, comanda);
-  });
+    return [];
+  } catch (error) {
+    return [{ destino: BARRA, impresora, error: (error as Error).message }];
+  }
 }
 
 /** Corrects, in the kitchens that have them on paper, dishes that were voided since, or got other notes or allergies. */
@@ -313,17 +316,4 @@ function terminar(db: Base, io: ServidorIo, pedidoId: number, impreso: Impreso =
   io.emit('pedido:actualizado', pedido);
   anunciarErrores(io, pedido, impreso.errores);
   return impreso;
-}
-
-async function recogerError(
-  destino: string,
-  impresora: string,
-  imprimir: () => Promise<void>,
-): Promise<ErrorDeImpresion[]> {
-  try {
-    await imprimir();
-    return [];
-  } catch (error) {
-    return [{ destino, impresora, error: (error as Error).message }];
-  }
 }
