@@ -6,7 +6,7 @@ import { trasCobrar } from '../services/caja/cobrarPedido.ts';
 import { decirOtraVez } from '../services/cocinas/anadidosCocina.ts';
 import { cocinasConImpresora } from '../services/cocinas/cocinasService.ts';
 import { intentarImprimirCocinas } from '../services/cocinas/impresionCocinas.ts';
-import { papelesDebidos } from '../services/cocinas/papelesDebidos.ts';
+import { contarIntento, papelesDebidos } from '../services/cocinas/papelesDebidos.ts';
 import { inicioDeJornada } from '../services/config/jornadaService.ts';
 import { getImpresion, intentarImprimir } from '../services/impresion/impresionService.ts';
 import type { ServidorIo } from '../utils/io.ts';
@@ -37,8 +37,8 @@ interface PapelPorReintentar {
   impresora: string;
   /** False when the printer failed. */
   imprimir(): Promise<boolean>;
-  /** Its printer has just failed with another one. */
-  saltar?(): void;
+  /** Its printer has just failed with another one: it counts as tried, for nobody wants it hours later. */
+  saltar(): void;
 }
 
 /**
@@ -63,7 +63,7 @@ export async function reintentarImpresiones(
       let falla = false;
       for await (const papel of porTurnos(suyos)) {
         if (!db.isOpen) return;
-        if (falla) papel.saltar?.();
+        if (falla) papel.saltar();
         else {
           falla = !(await papel.imprimir().catch((error) => {
             console.error('[impresion]', error);
@@ -78,7 +78,8 @@ export async function reintentarImpresiones(
 
 function deCocina(db: Base, io: ServidorIo): PapelPorReintentar[] {
   const cocinas = new Map(cocinasConImpresora(db).map((cocina) => [cocina.id, cocina]));
-  return papelesDebidos(db).flatMap(({ pedido_id, cocina: id, papel, intentos, contados, de_hoy }) => {
+  return papelesDebidos(db).flatMap((debido) => {
+    const { pedido_id, cocina: id, papel, intentos, contados, de_hoy } = debido;
     const cocina = cocinas.get(id);
     if (!cocina || contados >= MAX_INTENTOS || (!de_hoy && intentos >= MAX_INTENTOS)) return [];
     return {
@@ -89,6 +90,10 @@ function deCocina(db: Base, io: ServidorIo): PapelPorReintentar[] {
             ? await intentarImprimirCocinas(db, io, pedido_id, { cocinas: [id] })
             : await decirOtraVez(db, io, pedido_id, cocina, papel);
         return !errores.length;
+      },
+      // Beyond the limit nobody counts: what an off printer owes is not written down again in each pass.
+      saltar() {
+        if (intentos < MAX_INTENTOS) contarIntento(db, debido);
       },
     };
   });
@@ -106,7 +111,6 @@ function deClientes(db: Base, io: ServidorIo, port: number | null): PapelPorRein
       // Without a name, the next one may go to another printer.
       return !nombre || getImpresion(db, pedido_id)?.intentos === intentos;
     },
-    // It counts as tried: nobody wants it hours later.
     saltar() {
       db.sql.run`UPDATE impresiones SET intentos = intentos + 1 WHERE pedido_id = ${pedido_id}`;
     },

@@ -4,12 +4,11 @@
 import { expect, test } from 'vitest';
 import type { IdCocina } from '../../comun/tipos/cocina.ts';
 import type { PedidoCompleto } from '../../comun/tipos/pedido.ts';
-import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { darPorDichos, papelesDebidos } from '../../server/services/cocinas/papelesDebidos.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
 import { azarDe, semillas, uno } from '../elenco/azar.ts';
 import { opcion } from '../elenco/carta.ts';
-import { carta, listo, montarCocinasEnCadaPrueba } from '../elenco/cocinas.ts';
+import { carta, listo, montarCocinasEnCadaPrueba, pasan, reintentar } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
 
 const SEMILLAS = semillas(6, 8, 15, 23, 25, 29, 1136);
@@ -116,6 +115,14 @@ test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', asy
     });
   }
 
+  const copiasDebidas = async () => {
+    const { impresiones_cocina } = await ana.pedido(id);
+    return IMPRESORAS.filter((_, i) =>
+      impresiones_cocina.some((una) => una.cocina === i + 1 && una.repetida),
+    );
+  };
+  let conNoche = false;
+
   const jugadas: Record<string, () => unknown> = {
     anadir: () => ana.lograr('POST', `${ruta}/anadir`, { items: [linea()], alergias: elegir(ALERGIAS) }),
     async quitar() {
@@ -145,7 +152,25 @@ test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', asy
     listo: () => listo(id),
     apagar: () => imprenta.impresoras(elegir([['Horno'], ['Plancha'], []])),
     encender: () => imprenta.impresoras(IMPRESORAS),
-    reintentar: () => reintentarImpresiones(local.db, local.servidor.io, null),
+    reintentar: () => reintentar(),
+    /** Printers are off for hours. When they are on again, nobody wants another copy any more. */
+    async horas() {
+      await reintentar(5);
+      const copias = await copiasDebidas();
+      imprenta.impresoras(IMPRESORAS);
+      await reintentar();
+      expect(await copiasDebidas()).toEqual(copias);
+    },
+    /** What the evening did not bring by closing time stays in it. */
+    async noche() {
+      await reintentar(5);
+      pasan(24 * 60);
+      conNoche = true;
+      imprenta.impresoras(IMPRESORAS);
+      const antes = imprenta.salidas().length;
+      await reintentar();
+      expect(imprenta.salidas().length).toBe(antes);
+    },
     preparar: () => ana.lograr('PATCH', `${ruta}/estado`, { estado: 'en_preparacion' }),
     aLaVez: () => Promise.all([...PONEN_AL_DIA, 'anotar', 'declarar'].map((que) => jugadas[que]?.())),
     copia: () => ana.lograr('POST', `${ruta}/reimprimir`, { solo_cocinas: true }),
@@ -163,11 +188,9 @@ test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', asy
     },
   };
   const jugar = async (que: string, nombre = que) => {
-    const { impresiones_cocina, comanda_sin_imprimir } = await ana.pedido(id);
+    const { comanda_sin_imprimir } = await ana.pedido(id);
     const antes = imprenta.salidas().length;
-    const copias = IMPRESORAS.filter(
-      (_, i) => que === 'copia' || impresiones_cocina.some((una) => una.cocina === i + 1 && una.repetida),
-    );
+    const copias = que === 'copia' ? IMPRESORAS : await copiasDebidas();
     await jugadas[que]?.();
     await comprobar(nombre, copias);
     const sobra = CALLADAS.includes(que) || (PONEN_AL_DIA.includes(que) && !comanda_sin_imprimir);
@@ -179,7 +202,6 @@ test.each(SEMILLAS)('each cook has the dishes of the bill once: SEMILLA=%i', asy
   const frecuentes = ['anadir', 'anadir', 'quitar', 'rescatar', 'anotar', 'listo', 'listo', 'encender'];
   for (let i = 0; i < JUGADAS; i++) await jugar(elegir([...nombres, ...frecuentes]));
   for (const que of ['preparar', 'apagar', 'listo', 'encender']) await jugar(que);
-  // What was sent comes out by itself; only another copy may have been given up.
-  const { impresiones_cocina } = await ana.pedido(id);
-  await jugar(impresiones_cocina.some(({ repetida }) => repetida) ? 'faltan' : 'reintentar', 'al final');
+  // What was sent comes out by itself; only another copy, or what an earlier night left, may have been given up.
+  await jugar(conNoche || (await copiasDebidas()).length ? 'faltan' : 'reintentar', 'al final');
 });

@@ -2,10 +2,9 @@
 import { expect, test } from 'vitest';
 import type { SinPapel } from '../../comun/tipos/cocina.ts';
 import type { TrabajoImpresion } from '../../comun/tipos/puente.ts';
-import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
 import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
-import { carta, listo, montarCocinasEnCadaPrueba, salio } from '../elenco/cocinas.ts';
+import { carta, listo, montarCocinasEnCadaPrueba, pasan, reintentar, salio } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local, reabrir } from '../elenco/escena.ts';
 import { emparejar } from '../elenco/terminales.ts';
 import { abrirCentral } from '../terceros/central.ts';
@@ -22,20 +21,11 @@ const pedir = async (notas: string) => {
   return id;
 };
 
-async function reintentar(veces = 1): Promise<void> {
-  for (let i = 0; i < veces; i++) await reintentarImpresiones(local.db, local.servidor.io, null);
-}
-
-const intentos = () =>
-  local.db.sql.get<{ n: number }>`SELECT sum(intentos) AS n FROM impresiones_cocina`?.n ?? 0;
-
-/** As if everything so far had happened earlier. */
-function pasan(minutos: number): void {
-  const antes = `'-${minutos} minutes'`;
-  for (const tabla of ['impresiones_cocina', 'cambios_a_cocina', 'pedidos']) {
-    local.db.exec(`UPDATE ${tabla} SET created_at = datetime(created_at, ${antes})`);
-  }
-  local.db.exec(`UPDATE pedidos SET updated_at = datetime(updated_at, ${antes})`);
+/** How many tickets the printer fails with in one pass. */
+async function fallosDeUnaPasada(): Promise<number | undefined> {
+  local.db.exec('UPDATE impresiones_cocina SET ultimo_error = NULL');
+  await reintentar();
+  return local.db.sql.get<{ n: number }>`SELECT count(ultimo_error) AS n FROM impresiones_cocina`?.n;
 }
 
 test('every ticket comes out when it is on again, and until then it is asked once in each pass', async () => {
@@ -43,11 +33,9 @@ test('every ticket comes out when it is on again, and until then it is asked onc
   const ids = [await pedir('uno'), await pedir('dos'), await pedir('tres'), await pedir('cuatro')];
   await ana.lograr('PATCH', `/api/pedidos/${ids[0]}/estado`, { estado: 'entregado' });
   await ana.lograr('PATCH', `/api/pedidos/${ids[2]}/estado`, { estado: 'cancelado' });
-  expect(intentos()).toBe(4);
-  await reintentar(6);
+  for (let i = 0; i < 6; i++) expect(await fallosDeUnaPasada()).toBe(1);
   await reabrir();
-  await reintentar(4);
-  expect(intentos()).toBe(14);
+  for (let i = 0; i < 4; i++) expect(await fallosDeUnaPasada()).toBe(1);
 
   imprenta.impresoras(['Horno', 'Plancha']);
   await reintentar();
@@ -58,6 +46,45 @@ test('every ticket comes out when it is on again, and until then it is asked onc
   ]);
   await reintentar();
   expect(await salio()).toEqual([]);
+});
+
+test('what a printer that is off at closing did not bring stays in that night, and so does a copy by hand', async () => {
+  imprenta.impresoras(['Horno']);
+  await pedir('uno');
+  imprenta.impresoras(['Horno', 'Plancha']);
+  const conTicket = await pedir('dos');
+  await salio();
+  imprenta.impresoras(['Horno']);
+  await ana.lograr('POST', `/api/pedidos/${conTicket}/reimprimir`, { solo_cocinas: true });
+  await reintentar(5);
+  imprenta.impresoras(['Horno', 'Plancha']);
+  await reintentar();
+  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa (uno)']);
+
+  imprenta.impresoras(['Horno']);
+  for (const notas of ['tres', 'cuatro']) await ana.cobrar(await pedir(notas));
+  for (const notas of ['cinco', 'seis']) {
+    await ana.anadir(conTicket, { producto_id: carta.burger.id, notas });
+    await listo(conTicket);
+  }
+  await reintentar(5);
+  pasan(24 * 60);
+  imprenta.impresoras(['Horno', 'Plancha']);
+  await reintentar();
+  expect(await salio()).toEqual([]);
+});
+
+test('a dish that was added comes out, although a copy by hand was given up meanwhile', async () => {
+  const id = await pedir('uno');
+  await salio();
+  imprenta.impresoras(['Horno']);
+  await ana.anadir(id, { producto_id: carta.burger.id, notas: 'dos' });
+  await listo(id);
+  await ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_cocinas: true });
+  await reintentar(6);
+  imprenta.impresoras(['Horno', 'Plancha']);
+  await reintentar();
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa (dos)']);
 });
 
 test('a paper that may have come out is not printed for ever', async () => {

@@ -3,6 +3,7 @@
 import { beforeEach } from 'vitest';
 import type { ProductoCompleto } from '../../comun/tipos/producto.ts';
 import type { Base } from '../../server/db/sqlite.ts';
+import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { crearFamilia } from '../../server/services/catalogo/familiasService.ts';
 import { crearProducto } from '../../server/services/catalogo/productosService.ts';
 import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
@@ -82,3 +83,17 @@ function mirarPapeles(): () => Promise<string[]> {
 
 /** The order's dialog closes. */
 export const listo = (id: number) => ana.lograr('POST', `/api/pedidos/${id}/imprimir-pendientes`);
+
+/** So many passes over what is owed. */
+export async function reintentar(veces = 1): Promise<void> {
+  for (let i = 0; i < veces; i++) await reintentarImpresiones(local.db, local.servidor.io, null);
+}
+
+/** As if everything so far had happened earlier. */
+export function pasan(minutos: number): void {
+  const antes = `'-${minutos} minutes'`;
+  for (const tabla of ['impresiones_cocina', 'cambios_a_cocina', 'pedidos']) {
+    local.db.exec(`UPDATE ${tabla} SET created_at = datetime(created_at, ${antes})`);
+  }
+  local.db.exec(`UPDATE pedidos SET updated_at = datetime(updated_at, ${antes})`);
+}

@@ -1,6 +1,6 @@
 // What kitchens are told after an order's tickets went out: added units and voided lines. A failure is announced to
 // the device that asked, and left to the retries; the order stays marked until what is missing is printed.
-import { enPapel } from '../../../comun/papelDeCocina.ts';
+import { enPapel, tieneComanda } from '../../../comun/papelDeCocina.ts';
 import { BARRA, type Cocina, type ErrorDeImpresion, type IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
@@ -159,16 +159,21 @@ const decir = (
     }
   });
 
-/** False while the kitchen lacks the order itself, whose ticket will bring these lines too. */
+/** False while the kitchen waits for a ticket of the whole order, which will bring these lines too. */
 async function imprimirAnadido(
   db: Base,
   io: ServidorIo,
   pedido: PedidoCompleto,
   cocina: Cocina,
   lineas: LineaAnadida[] = [],
-  { recientes = [], ...opciones }: { titulo: string; fecha: Date; recientes?: LineaAnadida[] },
+  {
+    recientes = [],
+    esperaCopia = true,
+    ...opciones
+  }: { titulo: string; fecha: Date; recientes?: LineaAnadida[]; esperaCopia?: boolean },
 ): Promise<boolean> {
-  if (debeComanda(db, pedido.id, cocina.id)) return false;
+  const espera = esperaCopia || !tieneComanda(pedido, cocina.id);
+  if (espera && debeComanda(db, pedido.id, cocina.id)) return false;
   const suyas = lasQueQuedan(db, pedido.id, lineas);
   if (!suyas.length) return true;
   const ajenas = recientes.filter(
@@ -198,6 +203,8 @@ export const decirOtraVez = (
         : imprimirAnadido(db, io, pedido, cocina, lasEnviadas(db, pedido, cocina.id), {
             titulo: ANADIDO,
             fecha: new Date(),
+            // Another copy of the order may have been given up.
+            esperaCopia: false,
           }),
     );
     terminar(db, io, pedidoId);

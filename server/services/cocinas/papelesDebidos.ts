@@ -52,6 +52,17 @@ export const papelesDebidos = (db: Base): PapelDebido[] =>
     WHERE pedidos.estado <> 'cancelado' AND cocina_retenida = 0 AND (de_hoy OR pedidos.estado <> 'entregado')
     ORDER BY desde, pedido_id`;
 
+/** As if it had been tried, and had failed. */
+export function contarIntento(db: Base, { pedido_id, cocina, papel }: PapelDebido): void {
+  if (papel === 'comanda') {
+    db.sql.run`UPDATE impresiones_cocina SET intentos = intentos + 1, contados = contados + repetida
+      WHERE pedido_id = ${pedido_id} AND cocina = ${cocina}`;
+  } else {
+    db.sql.run`UPDATE cambios_a_cocina SET intentos = intentos + 1
+      WHERE pedido_id = ${pedido_id} AND cocina = ${cocina} AND papel = ${papel}`;
+  }
+}
+
 const esperanDesde = (db: Base, hasta: string): PapelDebido[] =>
   papelesDebidos(db).filter(({ de_hoy, repetida, desde }) => de_hoy && !repetida && desde <= hasta);
 
