@@ -20,9 +20,12 @@ it('lo que declara un cliente queda en su orden, sin repetir, y la cocina lo lee
   expect(normalizarAlergias('gluten, lácteos; apio')).toEqual(['gluten', 'lacteos', 'apio']);
   for (const dicho of ['Marisco', 'sin mariscos'])
     expect(normalizarAlergias([dicho, 'mejillones'])).toEqual(['crustaceos', 'moluscos']);
-  for (const nada of ['Ninguna', ' NO. ', ['sin alergias'], 'No tiene alergias.', 'no, ninguna'])
+  for (const nada of [
+    ...['Ninguna', ' NO. ', ['sin alergias'], 'No tiene alergias.', 'no, ninguna', 'No tiene ninguna.'],
+    ...['Ninguna alergia', 'Sin observaciones.', 'sin notas', 'No hay', 'no tiene', 'nada', 'N/A'],
+  ])
     expect(normalizarAlergias(nada)).toEqual([]);
-  for (const algo of ['sin alergias a mariscos pero frutos secos', 'no tolera la soja'])
+  for (const algo of ['sin alergias a mariscos pero frutos secos', 'no tolera la soja', 'nada de gluten'])
     expect(normalizarAlergias(algo)).toEqual([algo]);
   expect(normalizarAlergias('no, sin gluten')).toEqual(['no', 'gluten']);
   expect(normalizarAlergias(Array.from({ length: 25 }, (_, i) => `alergia ${i}`))).toHaveLength(20);

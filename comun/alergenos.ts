@@ -73,8 +73,10 @@ const alergiasDe = (texto: string): string[] =>
   /^(?:sin )?mariscos?$/.test(clave(texto)) ? ['crustaceos', 'moluscos'] : [claveAlergeno(texto) ?? texto];
 
 /** The whole of an answer that declares nothing; among other answers it may mean something. */
-export const diceNinguna = (texto: string): boolean =>
-  /^(?:no|ninguna|(?:sin|no tiene) alergias)\.?$/.test(clave(texto));
+export const diceNinguna = (dicho: unknown): boolean =>
+  /^(?:no|nada|n\/a|(?:(?:no hay|no tiene|sin|ningun[ao]) ?)+(?:alergias?|observaciones|notas)?)\.?$/.test(
+    clave(dicho),
+  );
 
 /** A customer's declared allergies: allergen keys where recognised, free texts otherwise, as declared. */
 export function normalizarAlergias(valor: unknown): string[] {

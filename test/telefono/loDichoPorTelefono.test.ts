@@ -23,7 +23,7 @@ test.each(['agente', 'voz'] as const)(
   '%s: what is said beside the dishes is on every paper',
   async (quien) => {
     const notas = 'Timbre roto, llamar al móvil';
-    const encargo = { items: [{ producto_id: carta.burger.id }] };
+    const encargo = { items: [{ producto_id: carta.burger.id, notas: 'Sin observaciones', sin: 'Nada' }] };
     const id = await pedirA[quien]({ ...aCasa, ...encargo, notas, alergias: 'Ninguna.' });
     expect(await salio()).toEqual(['PLANCHA Timbre roto, llamar al móvil 1 Hamburguesa']);
     expect(imprenta.salidas()[0]?.texto).not.toContain('ALERGIA');
@@ -43,6 +43,9 @@ test('a text order keeps them too, but not the address once more, nor «ninguna�
     ['Entregar en Sol 3', null],
     ['Sol 3, portal azul', 'Sol 3, portal azul'],
     ['ninguna', null],
+    ['Sin observaciones.', null],
+    ['Sin cebolla', 'Sin cebolla'],
+    ['No llamar al timbre', 'No llamar al timbre'],
     ['-', null],
     ['Без лука', 'Без лука'],
   ]) {
@@ -53,10 +56,18 @@ test('a text order keeps them too, but not the address once more, nor «ninguna�
   expect((await ana.pedido(await pedirA.agente(enLaBarra))).notas).toBe('Без лука');
 });
 
+test.each([
+  ['agente', 'Timbre roto. '.repeat(400)],
+  ['voz', ['Timbre roto. '.repeat(400), { detalle: 'Timbre roto. '.repeat(400) }]],
+] as const)('%s: remarks without end are cut, and the order is taken', async (quien, notas) => {
+  const id = await pedirA[quien]({ ...aCasa, items: [{ producto_id: carta.burger.id }], notas });
+  expect((await ana.pedido(id)).notas).toMatch(/^(Timbre roto\. ){299}.*$/);
+});
+
 test('the same order, asked for again with as little to say, has not changed', async () => {
   const encargo = { ...aCasa, items: [{ producto_id: carta.burger.id }] };
   const id = await pedirA.voz({ ...encargo, notas: 'Sol 3', alergias: 'ninguna' });
-  await pedirA.voz({ ...encargo, alergias: ['No'] });
+  await pedirA.voz({ ...aCasa, items: [{ ...encargo.items[0], notas: 'N/A' }], alergias: ['No'] });
   expect(await ana.pedido(id)).toMatchObject({ aviso_menu: null, historial: [] });
   await pedirA.voz({ ...encargo, notas: 'Para las 21:30' });
   expect((await ana.pedido(id)).aviso_menu).toBe('revisar');

@@ -388,9 +388,11 @@ describe('the own voice', () => {
   });
 
   test('the menu reads the price of a free text only when it is sure', () => {
+    anadir('Empanada gallega', 300);
     const catalogo = productosParaEstimar(local.db, 'domicilio');
     for (const [pedido, precio] of [
       ['3 margaritas', 2850],
+      ['dos empanadas gallegas y una cola', 600 + 250],
       ['dos pizza Margarita', 1900],
       ['una pizza Margarita y dos Cola Zero y cola', 950 + 520 + 250],
       ['Cuatro quesos', 1150],

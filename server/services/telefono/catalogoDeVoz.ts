@@ -27,3 +27,7 @@ export const sinAcentos = (texto: string): string =>
   conMitades(clave(texto))
     .replace(/[^a-z0-9]+/g, ' ')
     .trim();
+
+/** For a pattern: these words of `sinAcentos`, whole, each of them as it stands or in the plural. */
+export const conPlurales = (palabras: string): string =>
+  `(?<=^| )${palabras.replaceAll(' ', '(?:e?s)? ')}(?:e?s)?(?= |$)`;

@@ -19,6 +19,7 @@ import { convertirPedidoEnItems } from './lineasDeVoz.ts';
 import {
   argumentosDe,
   buscadorPorNombre,
+  cambiosDichos,
   listaDeTextos,
   notasDichas,
   telefonoDe,
@@ -101,11 +102,12 @@ function platosDeItems(db: Base, items: unknown[]): Encargo['platos'] {
       ?.texto ?? extraerTexto(dicha);
   return items.map(registroDe).map((linea) => {
     const { id, nombre } = productoDe(linea);
+    const { notas, sin } = cambiosDichos(linea);
     const detalles = [
       ...(Array.isArray(linea.selecciones) ? linea.selecciones.map(opcionDe) : []),
-      ...textosSin(db, id, linea.sin),
+      ...textosSin(db, id, sin),
       ...resolverExtras(db, id, linea.extras).partes.map(textoExtra),
-      ...partesDeNota(extraerTexto(linea.notas)),
+      ...partesDeNota(extraerTexto(notas)),
     ];
     const texto = [nombre, ...detalles.sort().map((detalle) => `(${detalle})`)].join(' ');
     return { texto, cantidad: Number(linea.cantidad) || 1 };

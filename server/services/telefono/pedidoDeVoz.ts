@@ -13,7 +13,7 @@ import { esTelefono } from '../clientes/llamadaEntrante.ts';
 import { createPedido } from '../pedidos/alta/crearPedido.ts';
 import { extraerTexto, textoDeDireccion } from '../pedidos/alta/textoDeVoz.ts';
 import { leerLineas } from '../pedidos/lineas/lineaNueva.ts';
-import { type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
+import { conPlurales, type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
 import { centimosDeVoz } from './importeDeVoz.ts';
 import { corregirMenusDeVoz, type LineaDeAgente } from './menuDeVoz.ts';
 import { crearPedidoVoz } from './pedidosVoz.ts';
@@ -113,9 +113,18 @@ function crearDeTexto(db: Base, cuerpo: Registro, opciones: OpcionesDeEntrada): 
   });
 }
 
+/** Less than an order may hold: the time it takes is added to them. */
+const MAX_NOTAS = 3900;
+
+/** An order is not refused for remarks without end, whatever they come in. */
+const cortarTextos = (valor: unknown): unknown =>
+  JSON.parse(JSON.stringify(valor ?? ''), (_, dentro) =>
+    typeof dentro === 'string' ? dentro.slice(0, MAX_NOTAS) : dentro,
+  );
+
 /** What the caller said beside the dishes. Agents fill the field with the address, too, with a dash or «ninguna». */
 export function notasDichas({ notas, direccion }: Registro): string {
-  const texto = extraerTexto(notas);
+  const texto = extraerTexto(cortarTextos(notas)).slice(0, MAX_NOTAS);
   const dicho = sinAcentos(texto).replace(/^(?:direccion(?: de entrega)?|entregar? en) /, '');
   // Of a text in another alphabet nothing is left to compare.
   const repite = dicho && ` ${sinAcentos(textoDeDireccion(direccion))} `.includes(` ${dicho} `);
@@ -128,10 +137,16 @@ function resolverItem(pedida: unknown, productoLlamado: BuscarProducto): LineaDe
   return {
     ...linea,
     producto_id: conId ? Number(linea.producto_id) : idDeNombre(linea.producto_nombre, productoLlamado),
-    sin: listaDeTextos(linea.sin),
+    ...cambiosDichos(linea),
     extras: Array.isArray(linea.extras) ? linea.extras : listaDeTextos(linea.extras),
   };
 }
+
+/** Agents fill these fields with «ninguna», too. The extras keep it: there it may be an option, such as a sauce. */
+export const cambiosDichos = ({ notas, sin }: Registro) => ({
+  notas: diceNinguna(notas) ? null : notas,
+  sin: listaDeTextos(sin).filter((uno) => !diceNinguna(uno)),
+});
 
 function idDeNombre(valor: unknown, productoLlamado: BuscarProducto): number {
   const nombre = extraerTexto(valor);
@@ -169,7 +184,7 @@ function productoLlamado(productos: ProductoConNombre[], nombre: string): Produc
   const entero = productos.find((uno) => uno.nombre.toLowerCase() === nombre.toLowerCase());
   const dicho = sinAcentos(nombre);
   if (entero || !dicho) return entero;
-  const palabras = new RegExp(`(?<=^| )${dicho.replaceAll(' ', '(?:e?s)? ')}(?:e?s)?(?= |$)`);
+  const palabras = new RegExp(conPlurales(dicho));
   return (
     productos.find((uno) => sinAcentos(uno.nombre) === dicho) ??
     productos.find((uno) => palabras.test(sinAcentos(uno.nombre))) ??

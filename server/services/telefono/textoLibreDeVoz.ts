@@ -4,7 +4,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { gruposDeProductos } from '../catalogo/gruposService.ts';
 import { dividirEnPlatos, extraerTexto } from '../pedidos/alta/textoDeVoz.ts';
-import { type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
+import { conPlurales, type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
 
 const NUMEROS = new Map([
   ['un', 1],
@@ -112,9 +112,9 @@ function mencionesEn(
   const menciones: { producto: ProductoNombrable; desde: number }[] = [];
   let libre = dicho;
   for (const producto of catalogo) {
-    if (!libre.includes(producto.norm)) continue;
-    // A folded name holds only letters, digits and blanks, none of which means anything in a pattern.
-    libre = libre.replace(new RegExp(`(?<=^| )${producto.norm}(?:e?s)?(?= |$)`, 'g'), (nombre, desde) => {
+    const [primera = ''] = producto.norm.split(' ');
+    if (!libre.includes(primera)) continue;
+    libre = libre.replace(new RegExp(conPlurales(producto.norm), 'g'), (nombre, desde) => {
       menciones.push({ producto, desde });
       return '#'.repeat(nombre.length);
     });
