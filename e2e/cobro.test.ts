@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { PedidoCompleto } from '../comun/tipos/pedido.ts';
 import { setConfig } from '../server/services/config/configService.ts';
 import { abrirEnCadaPrueba, imprenta, local } from './escena.ts';
+import { tocarDosVeces } from './manos.ts';
 
 let pagina: Page;
 
@@ -204,31 +205,19 @@ test('the drawer opens by hand with who, what for and how much', async () => {
 
 test('a slow double tap removes one line, books no card payment and leaves the change on screen', async () => {
   await pagina.clock.install();
-  /** Two taps on one spot, half a second apart by the page's own clock; the second when `visto` is there. */
-  const dosToques = async (donde: Locator, visto: Locator) => {
-    await donde.tap({ trial: true });
-    const { x = 0, y = 0, width = 0, height = 0 } = (await donde.boundingBox()) ?? {};
-    const tocar = () => pagina.touchscreen.tap(x + width / 2, y + height / 2);
-    await pagina.clock.pauseAt((await pagina.evaluate(() => Date.now())) + 60_000);
-    await tocar();
-    await visto.waitFor();
-    await pagina.clock.runFor(500);
-    await tocar();
-    await pagina.clock.resume();
-  };
   await boton('Familia Bebidas').tap();
   for (const nombre of ['Agua', 'Cola'])
     await pagina.getByTitle('Añadir al pedido').filter({ hasText: nombre }).tap();
-  await dosToques(boton('Eliminar línea').first(), pagina.getByText(/^Total\s*2,50/));
+  await tocarDosVeces(boton('Eliminar línea').first(), pagina.getByText(/^Total\s*2,50/));
   await boton('Abrir caja / Cobrar').tap();
 
-  await dosToques(boton('Tarjeta'), pagina.getByText('Importe a cobrar con tarjeta'));
+  await tocarDosVeces(boton('Tarjeta'), pagina.getByText('Importe a cobrar con tarjeta'));
   await boton('Atrás').tap();
   expect(await pedidos()).toEqual([]);
 
   await boton('Efectivo').tap();
   await pagina.getByLabel('Dinero entregado por el cliente').fill('10');
-  await dosToques(boton('Cobrar'), pagina.getByText('¡Pago recibido!'));
+  await tocarDosVeces(boton('Cobrar'), pagina.getByText('¡Pago recibido!'));
   expect(await leido()).toContain('Cambio a devolver: 7,50 €');
 });
 

@@ -23,6 +23,23 @@ export const perderRespuesta = (pagina: Page, direccion: Parameters<Page['route'
 export const leido = async (sitio: Locator): Promise<string> =>
   (await sitio.innerText()).replace(/\s+/g, ' ');
 
+/**
+ * Two taps on one spot, half a second apart by the page's own clock, which has to be installed; the second when `visto`
+ * is there.
+ */
+export async function tocarDosVeces(donde: Locator, visto: Locator): Promise<void> {
+  const pagina = donde.page();
+  await donde.tap({ trial: true });
+  const { x = 0, y = 0, width = 0, height = 0 } = (await donde.boundingBox()) ?? {};
+  const tocar = () => pagina.touchscreen.tap(x + width / 2, y + height / 2);
+  await pagina.clock.pauseAt((await pagina.evaluate(() => Date.now())) + 60_000);
+  await tocar();
+  await visto.waitFor();
+  await pagina.clock.runFor(500);
+  await tocar();
+  await pagina.clock.resume();
+}
+
 export async function arrastrar(que: Locator, hasta: Locator): Promise<void> {
   const { mouse } = que.page();
   await que.hover({ position: { x: 30, y: 20 } });

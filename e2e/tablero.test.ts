@@ -8,7 +8,7 @@ import { setConfig } from '../server/services/config/configService.ts';
 import { guardar } from '../server/services/impresion/politicaImpresion.ts';
 import { activarUsuarios, contratar, PIN } from '../test/elenco/personal.ts';
 import { abrirEnCadaPrueba, carta, imprenta, local } from './escena.ts';
-import { arrastrar, bloque, boton, leido } from './manos.ts';
+import { arrastrar, bloque, boton, leido, tocarDosVeces } from './manos.ts';
 import { abrirTablero } from './tablero.ts';
 
 abrirEnCadaPrueba();
@@ -128,13 +128,12 @@ test('nobody ends what a kitchen is still making on its screen without being ask
   guardarFamilia(local.db, carta.hamburguesas.id, { cocina: 2 });
   await pedir({ mesa_numero: 'T1', items: [{ producto_id: carta.hamburguesa.id }] });
   await pedir();
-  const pagina = await abrirTablero(local, 'Local', { hasTouch: true });
-  const todavia = () =>
-    boton(
-      pagina.getByRole('alertdialog', { name: 'Lleva platos de Horno. ¿Está todo listo?' }),
-      'Todavía no',
-    ).tap();
-  await boton(tarjeta(pagina, 'Pendiente', 1), 'Pasar a Finalizado').tap();
+  const viewport = { width: 1024, height: 768 };
+  const pagina = await abrirTablero(local, 'Local', { viewport, hasTouch: true });
+  const pregunta = pagina.getByRole('alertdialog', { name: 'Lleva platos de Horno. ¿Está todo listo?' });
+  const todavia = () => boton(pregunta, 'Todavía no').tap();
+  await pagina.clock.install();
+  await tocarDosVeces(boton(tarjeta(pagina, 'Pendiente', 1), 'Pasar a Finalizado'), pregunta);
   await todavia();
   await arrastrar(tarjeta(pagina, 'Pendiente', 1), bloque(pagina, 'Finalizado'));
   await todavia();

@@ -9,6 +9,7 @@ export function Preguntas() {
     <Modal
       key={id}
       rol="alertdialog"
+      delicado
       titulo={titulo}
       alCerrar={() => responder(false)}
       pie={
