@@ -23,7 +23,7 @@ test.each(['agente', 'voz'] as const)(
   '%s: what is said beside the dishes is on every paper',
   async (quien) => {
     const notas = 'Timbre roto, llamar al móvil';
-    const encargo = { items: [{ producto_id: carta.burger.id, notas: 'Sin observaciones', sin: 'Nada' }] };
+    const encargo = { items: [{ producto_id: carta.burger.id, notas: 'Sin observaciones', sin: 'N/A' }] };
     const id = await pedirA[quien]({ ...aCasa, ...encargo, notas, alergias: 'Ninguna.' });
     expect(await salio()).toEqual(['PLANCHA Timbre roto, llamar al móvil 1 Hamburguesa']);
     expect(imprenta.salidas()[0]?.texto).not.toContain('ALERGIA');

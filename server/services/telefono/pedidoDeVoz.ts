@@ -142,11 +142,15 @@ function resolverItem(pedida: unknown, productoLlamado: BuscarProducto): LineaDe
   };
 }
 
-/** Agents fill these fields with «ninguna», too. The extras keep it: there it may be an option, such as a sauce. */
+/** Agents fill these fields with «sin observaciones», too. */
 export const cambiosDichos = ({ notas, sin }: Registro) => ({
-  notas: diceNinguna(notas) ? null : notas,
-  sin: listaDeTextos(sin).filter((uno) => !diceNinguna(uno)),
+  notas: esRelleno(notas) ? null : notas,
+  sin: listaDeTextos(sin).filter((uno) => !esRelleno(uno)),
 });
+
+/** «Ninguna» alone may be an option of the dish, such as its sauce. */
+const esRelleno = (dicho: unknown): boolean =>
+  diceNinguna(dicho) && /observaciones|notas|n\/a/i.test(String(dicho));
 
 function idDeNombre(valor: unknown, productoLlamado: BuscarProducto): number {
   const nombre = extraerTexto(valor);
