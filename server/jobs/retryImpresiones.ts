@@ -1,23 +1,18 @@
 // Brings the tickets that did not come out: neither a printer that was off nor a PC that stopped loses one.
 import { PRINCIPAL } from '../../comun/tipos/equipo.ts';
 import type { ImpresionTicket, MetodoPago } from '../../comun/tipos/pedido.ts';
-import type { Base } from '../db/sqlite.ts';
+import { type Base, transaccion } from '../db/sqlite.ts';
 import { trasCobrar } from '../services/caja/cobrarPedido.ts';
 import { decirOtraVez } from '../services/cocinas/anadidosCocina.ts';
 import { cocinasConImpresora } from '../services/cocinas/cocinasService.ts';
 import { intentarImprimirCocinas } from '../services/cocinas/impresionCocinas.ts';
 import { contarIntento, papelesDebidos } from '../services/cocinas/papelesDebidos.ts';
 import { inicioDeJornada } from '../services/config/jornadaService.ts';
+import { MAX_INTENTOS } from '../services/impresion/destinoImpresion.ts';
 import { getImpresion, intentarImprimir } from '../services/impresion/impresionService.ts';
 import type { ServidorIo } from '../utils/io.ts';
 import { porTurnos } from '../utils/porTurnos.ts';
 import { cadaCierto, enSegundoPlano } from '../utils/segundoPlano.ts';
-
-/**
- * Failed attempts after which only a person tries again. What a kitchen was sent on this business day is tried until
- * it comes out, but for copies asked for by hand and papers that may have come out already.
- */
-const MAX_INTENTOS = 5;
 
 export function iniciarReintentos(
   db: Base,
@@ -60,18 +55,21 @@ export async function reintentarImpresiones(
     [...papeles].map(async ([impresora, suyos]) => {
       if (ocupadas.has(impresora)) return;
       ocupadas.add(impresora);
-      let falla = false;
+      const quedan = new Set(suyos);
       for await (const papel of porTurnos(suyos)) {
         if (!db.isOpen) return;
-        if (falla) papel.saltar();
-        else {
-          falla = !(await papel.imprimir().catch((error) => {
-            console.error('[impresion]', error);
-            return true;
-          }));
-        }
+        quedan.delete(papel);
+        const sale = await papel.imprimir().catch((error) => {
+          console.error('[impresion]', error);
+          return true;
+        });
+        if (!sale) break;
       }
       ocupadas.delete(impresora);
+      if (!db.isOpen) return;
+      transaccion(db, () => {
+        for (const papel of quedan) papel.saltar();
+      });
     }),
   );
 }

@@ -11,7 +11,7 @@ import { opcion } from '../elenco/carta.ts';
 import { carta, listo, montarCocinasEnCadaPrueba, pasan, reintentar } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
 
-const SEMILLAS = semillas(6, 8, 15, 23, 25, 29, 1136);
+const SEMILLAS = semillas(6, 7, 8, 15, 23, 25, 29, 1136, 1503);
 const JUGADAS = 40;
 const MAS_TARDE = '9999';
 /** They save, and leave the printing to others. */

@@ -85,6 +85,38 @@ test('a dish that was added comes out, although a copy by hand was given up mean
   imprenta.impresoras(['Horno', 'Plancha']);
   await reintentar();
   expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa (dos)']);
+  await ana.anadir(id, { producto_id: carta.burger.id, notas: 'tres' });
+  await listo(id);
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa (tres)']);
+});
+
+test('a dish that a late correction showed as voided is told again when it comes back', async () => {
+  const id = await pedir('uno');
+  const [linea] = (await ana.pedido(id)).items;
+  imprenta.impresoras(['Horno']);
+  await ana.lograr('PUT', `/api/pedidos/${id}/alergias`, { alergias: ['gluten'] });
+  await listo(id);
+  await ana.lograr('DELETE', `/api/pedidos/${id}/items/${linea?.id}`);
+  imprenta.impresoras(['Horno', 'Plancha']);
+  await reintentar();
+  await salio();
+  const [anulada] = (await ana.pedido(id)).items_anulados;
+  await ana.lograr('POST', `/api/pedidos/${id}/items-anulados/${anulada?.id}/rescatar`);
+  await listo(id);
+  expect(await salio()).toEqual(['PLANCHA AÑADIDO 1 Hamburguesa (uno)']);
+});
+
+test('service that goes on as the business day ends loses no ticket', async () => {
+  imprenta.impresoras(['Horno']);
+  for (const notas of ['uno', 'dos']) await pedir(notas);
+  await reintentar(5);
+  pasan(10);
+  setConfig(local.db, 'jornada_fin', new Date().toTimeString().slice(0, 5));
+  const { pedidos }: SinPapel = await ana.lograr('GET', '/api/pedidos/sin-papel');
+  expect(pedidos).toHaveLength(2);
+  imprenta.impresoras(['Horno', 'Plancha']);
+  await reintentar();
+  expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa (dos)', 'PLANCHA 1 Hamburguesa (uno)']);
 });
 
 test('a paper that may have come out is not printed for ever', async () => {

@@ -1,6 +1,6 @@
 // What kitchens are told after an order's tickets went out: added units and voided lines. A failure is announced to
 // the device that asked, and left to the retries; the order stays marked until what is missing is printed.
-import { enPapel, tieneComanda } from '../../../comun/papelDeCocina.ts';
+import { enPapel } from '../../../comun/papelDeCocina.ts';
 import { BARRA, type Cocina, type ErrorDeImpresion, type IdCocina } from '../../../comun/tipos/cocina.ts';
 import type { PedidoCompleto } from '../../../comun/tipos/pedido.ts';
 import { type Base, lista } from '../../db/sqlite.ts';
@@ -26,6 +26,7 @@ import { COCINAS, cocinasConImpresora } from './cocinasService.ts';
 import { construirComandaCocina, type PedidoDeComanda } from './comandaCocina.ts';
 import {
   anunciarErrores,
+  comandaEnCamino,
   debeComanda,
   enTurno,
   imprimirEnCocina,
@@ -166,14 +167,9 @@ async function imprimirAnadido(
   pedido: PedidoCompleto,
   cocina: Cocina,
   lineas: LineaAnadida[] = [],
-  {
-    recientes = [],
-    esperaCopia = true,
-    ...opciones
-  }: { titulo: string; fecha: Date; recientes?: LineaAnadida[]; esperaCopia?: boolean },
+  { recientes = [], ...opciones }: { titulo: string; fecha: Date; recientes?: LineaAnadida[] },
 ): Promise<boolean> {
-  const espera = esperaCopia || !tieneComanda(pedido, cocina.id);
-  if (espera && debeComanda(db, pedido.id, cocina.id)) return false;
+  if (comandaEnCamino(db, pedido.id, cocina.id)) return false;
   const suyas = lasQueQuedan(db, pedido.id, lineas);
   if (!suyas.length) return true;
   const ajenas = recientes.filter(
@@ -203,8 +199,6 @@ export const decirOtraVez = (
         : imprimirAnadido(db, io, pedido, cocina, lasEnviadas(db, pedido, cocina.id), {
             titulo: ANADIDO,
             fecha: new Date(),
-            // Another copy of the order may have been given up.
-            esperaCopia: false,
           }),
     );
     terminar(db, io, pedidoId);
@@ -302,7 +296,8 @@ async function imprimirModificado(
 ): Promise<boolean> {
   const pedido = getPedidoCompleto(db, pedidoId);
   if (!pedido) return true;
-  const suyas = anuladasEnPapel(pedido, cocina.id).filter(({ id }) => nuevas.has(id));
+  const anuladas = anuladasEnPapel(pedido, cocina.id);
+  const suyas = anuladas.filter(({ id }) => nuevas.has(id));
   if (!suyas.length && !pedido.notas_sin_imprimir.includes(cocina.id)) return true;
   for (const { id } of suyas) deAlguna?.add(id);
   const loQueTiene = conUnidades(pedido, cocina.id, (linea) => enPapel(pedido, cocina.id, linea));
@@ -310,7 +305,11 @@ async function imprimirModificado(
     titulo: 'PEDIDO MODIFICADO',
     conAnulados: true,
     anotar() {
-      for (const anulada of suyas) anotarAnulada(db, anulada, { avisada: true });
+      for (const anulada of anuladas) {
+        // The paper shows them all, but one that another kitchen lists too is not told there yet.
+        const dicha = nuevas.has(anulada.id) || (!anulada.impreso && anulada.cocina === cocina.id);
+        if (dicha) anotarAnulada(db, anulada, { avisada: true });
+      }
     },
   });
   return true;

@@ -14,7 +14,13 @@ import { enFila, hayFila } from '../../utils/enFila.ts';
 import { fallo } from '../../utils/fallo.ts';
 import type { ServidorIo } from '../../utils/io.ts';
 import { nombreLocal } from '../config/datosLocal.ts';
-import { crearDestino, imprimirEn, probarEn, pudoSalir } from '../impresion/destinoImpresion.ts';
+import {
+  crearDestino,
+  imprimirEn,
+  MAX_INTENTOS,
+  probarEn,
+  pudoSalir,
+} from '../impresion/destinoImpresion.ts';
 import { getPolitica } from '../impresion/politicaImpresion.ts';
 import { getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { equipoActual } from '../personal/usuarioContexto.ts';
@@ -132,6 +138,11 @@ const estadoDeFila = (db: Base, pedidoId: number, cocina: IdCocina): ImpresionCo
 
 export const yaImpresa = (db: Base, pedidoId: number, cocina: IdCocina): boolean =>
   estadoDeFila(db, pedidoId, cocina) === 'enviado';
+
+/** A ticket of the whole order is on its way, but for a copy that was given up: hours later it passes for a new order. */
+export const comandaEnCamino = (db: Base, pedidoId: number, cocina: IdCocina): boolean =>
+  !!db.sql.get`SELECT 1 FROM impresiones_cocina WHERE pedido_id = ${pedidoId} AND cocina = ${cocina}
+    AND estado <> 'enviado' AND (repetida = 0 OR contados < ${MAX_INTENTOS})`;
 
 /** The retries are still to bring the order to this kitchen. */
 export const debeComanda = (db: Base, pedidoId: number, cocina: IdCocina): boolean =>

@@ -21,6 +21,8 @@ import {
 
 /** How long a paper may take before the tills say that it is missing. */
 const ESPERA_MS = 2 * 60_000;
+/** Service may go on as the business day ends: what was sent so lately is of today, too. */
+const MISMO_SERVICIO_MS = 2 * 60 * 60_000;
 
 interface PapelDebido {
   pedido_id: number;
@@ -31,14 +33,17 @@ interface PapelDebido {
   contados: number;
   /** The kitchen has the order; only another copy of it failed. */
   repetida: number;
-  /** Sent on this business day. */
+  /** Sent on this business day, or in the service that it began with. */
   de_hoy: number;
 }
+
+const inicioDelServicio = (db: Base): string =>
+  [inicioDeJornada(db), textoUtc(new Date(Date.now() - MISMO_SERVICIO_MS))].sort()[0] as string;
 
 /** Oldest first. Of earlier business days, only what belongs to an order that is still open. */
 export const papelesDebidos = (db: Base): PapelDebido[] =>
   db.sql.all<PapelDebido>`
-    SELECT pedido_id, cocina, papel, desde, intentos, contados, repetida, ultimo >= ${inicioDeJornada(db)} AS de_hoy
+    SELECT pedido_id, cocina, papel, desde, intentos, contados, repetida, ultimo >= ${inicioDelServicio(db)} AS de_hoy
     FROM (
       SELECT pedido_id, cocina, 'comanda' AS papel, created_at AS desde, intentos, contados, repetida,
         -- What was added since comes with it.

@@ -16,6 +16,12 @@ import {
 } from './impresoraDirecta.ts';
 import { getPolitica } from './politicaImpresion.ts';
 
+/**
+ * Failed attempts after which only a person tries again. What a kitchen was sent on this business day is tried until
+ * it comes out, but for copies asked for by hand and papers that may have come out already.
+ */
+export const MAX_INTENTOS = 5;
+
 /** How long a terminal may take over a job. */
 const TIEMPO_ESPERA_MS = 12_000;
 
