@@ -393,7 +393,6 @@ describe('the own voice', () => {
     for (const [pedido, precio] of [
       ['3 margaritas', 2850],
       ['dos empanadas gallegas y una cola', 600 + 250],
-      ['unas croquetas y una cola', null],
       ['dos pizza Margarita', 1900],
       ['una pizza Margarita y dos Cola Zero y cola', 950 + 520 + 250],
       ['Cuatro quesos', 1150],

@@ -41,6 +41,7 @@ import {
   conUnidades,
   faltaComanda,
   type LineaAnadida,
+  leToca,
   loAnadido,
   repartir,
 } from './papelDeCocinas.ts';
@@ -307,8 +308,10 @@ async function imprimirModificado(
     anotar() {
       for (const anulada of anuladas) {
         // The paper shows them all, but one that another kitchen lists too is not told there yet.
-        const dicha = nuevas.has(anulada.id) || (!anulada.impreso && anulada.cocina === cocina.id);
-        if (dicha) anotarAnulada(db, anulada, { avisada: true });
+        const deOtra = COCINAS.some((id) => id !== cocina.id && leToca(anulada, id));
+        if (nuevas.has(anulada.id) || !(anulada.impreso || deOtra)) {
+          anotarAnulada(db, anulada, { avisada: true });
+        }
       }
     },
   });

@@ -13,12 +13,17 @@ export interface ProductoNombrable {
   precio: number;
   /** The name by `sinAcentos`. */
   norm: string;
+  /** That by `sinPlurales`: whatever names the product holds it, and is found without a pattern. */
+  raices: string;
 }
 
 /** Longest name first: a name that contains another has the first claim on the words. Sold-out ones stay. */
 export const productosParaEstimar = (db: Base, canal: Canal): ProductoNombrable[] =>
   productosDelCanal(db, canal)
-    .map(({ id, nombre, precio }) => ({ id, nombre, precio, norm: sinAcentos(nombre) }))
+    .map(({ id, nombre, precio }) => {
+      const norm = sinAcentos(nombre);
+      return { id, nombre, precio, norm, raices: sinPlurales(norm) };
+    })
     .filter(({ norm }) => norm)
     .sort((a, b) => b.norm.length - a.norm.length);
 
@@ -31,3 +36,6 @@ export const sinAcentos = (texto: string): string =>
 /** For a pattern: these words of `sinAcentos`, whole, each of them as it stands or in the plural. */
 export const conPlurales = (palabras: string): string =>
   `(?<=^| )${palabras.replaceAll(' ', '(?:e?s)? ')}(?:e?s)?(?= |$)`;
+
+/** Words of `sinAcentos` without what a plural may add to them: «flanes» and «flan» give the same. */
+export const sinPlurales = (palabras: string): string => palabras.replace(/(?<=\w\w)e?s?(?= |$)/g, '');

@@ -13,7 +13,7 @@ import { esTelefono } from '../clientes/llamadaEntrante.ts';
 import { createPedido } from '../pedidos/alta/crearPedido.ts';
 import { extraerTexto, textoDeDireccion } from '../pedidos/alta/textoDeVoz.ts';
 import { leerLineas } from '../pedidos/lineas/lineaNueva.ts';
-import { conPlurales, type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
+import { conPlurales, type ProductoNombrable, sinAcentos, sinPlurales } from './catalogoDeVoz.ts';
 import { centimosDeVoz } from './importeDeVoz.ts';
 import { corregirMenusDeVoz, type LineaDeAgente } from './menuDeVoz.ts';
 import { crearPedidoVoz } from './pedidosVoz.ts';
@@ -192,11 +192,9 @@ function productoLlamado(productos: ProductoConNombre[], nombre: string): Produc
   return (
     productos.find((uno) => sinAcentos(uno.nombre) === dicho) ??
     productos.find((uno) => palabras.test(sinAcentos(uno.nombre))) ??
-    productos.find((uno) => sinPlurales(uno.nombre) === sinPlurales(nombre))
+    productos.find((uno) => sinPlurales(sinAcentos(uno.nombre)) === sinPlurales(dicho))
   );
 }
-
-const sinPlurales = (nombre: string): string => sinAcentos(nombre).replace(/(?<=\w\w)e?s?(?= |$)/g, '');
 
 /** Hidden callers come as «anonymous»: what has no digits is no number, and the next source may have one. */
 export function telefonoDe(cuerpo: Registro, opciones: OpcionesDeEntrada = {}): string | undefined {

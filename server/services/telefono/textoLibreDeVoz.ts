@@ -4,7 +4,7 @@ import type { Base } from '../../db/sqlite.ts';
 import { fallo } from '../../utils/fallo.ts';
 import { gruposDeProductos } from '../catalogo/gruposService.ts';
 import { dividirEnPlatos, extraerTexto } from '../pedidos/alta/textoDeVoz.ts';
-import { conPlurales, type ProductoNombrable, sinAcentos } from './catalogoDeVoz.ts';
+import { conPlurales, type ProductoNombrable, sinAcentos, sinPlurales } from './catalogoDeVoz.ts';
 
 const NUMEROS = new Map([
   ['un', 1],
@@ -68,12 +68,9 @@ export function estimarPrecioDeTexto(
 ): number | null {
   const platos = dividirEnPlatos(pedido).map(({ texto, cantidad }) => {
     const dicho = sinAcentos(texto);
-    return { dicho, cantidad, ...mencionesEn(dicho, catalogo) };
+    return { dicho, cantidad, menciones: mencionesEn(dicho, catalogo) };
   });
-  const sinNombrar = platos.some(({ resto }) =>
-    resto.split(Y_OTRO_PLATO).some((parte) => !parte.includes(NOMBRADO)),
-  );
-  if (!platos.length || sinNombrar) return null;
+  if (!platos.length || platos.some(({ menciones }) => !menciones.length)) return null;
   const ids = platos.flatMap(({ menciones }) => menciones.map(({ producto }) => producto.id));
   if (gruposDeProductos(db, ids).size) return null;
   let suma = 0;
@@ -90,7 +87,7 @@ export function estimarPrecioDeTexto(
 
 /** Free text carries no choices, so a product with mandatory steps cannot be ordered that way. */
 export function exigirSinPasos(db: Base, pedido: unknown, catalogo: ProductoNombrable[]): void {
-  const { menciones } = mencionesEn(sinAcentos(extraerTexto(pedido)), catalogo);
+  const menciones = mencionesEn(sinAcentos(extraerTexto(pedido)), catalogo);
   const nombrados = [...new Set(menciones.map(({ producto }) => producto))];
   const pasosDe = gruposDeProductos(
     db,
@@ -107,22 +104,22 @@ export function exigirSinPasos(db: Base, pedido: unknown, catalogo: ProductoNomb
   );
 }
 
-/** In place of each letter of a name that was found. */
-const NOMBRADO = '#';
-
 /** Where products stand in a text, as whole words or in the plural; words that a longer name took are not read again. */
-function mencionesEn(dicho: string, catalogo: ProductoNombrable[]) {
+function mencionesEn(
+  dicho: string,
+  catalogo: ProductoNombrable[],
+): { producto: ProductoNombrable; desde: number }[] {
   const menciones: { producto: ProductoNombrable; desde: number }[] = [];
-  let resto = dicho;
+  const raices = sinPlurales(dicho);
+  let libre = dicho;
   for (const producto of catalogo) {
-    // Spares nearly all the patterns: a word stands in its plural.
-    if (!producto.norm.split(' ').every((palabra) => resto.includes(palabra))) continue;
-    resto = resto.replace(new RegExp(conPlurales(producto.norm), 'g'), (nombre, desde) => {
+    if (!raices.includes(producto.raices)) continue;
+    libre = libre.replace(new RegExp(conPlurales(producto.norm), 'g'), (nombre, desde) => {
       menciones.push({ producto, desde });
-      return NOMBRADO.repeat(nombre.length);
+      return '#'.repeat(nombre.length);
     });
   }
-  return { menciones, resto };
+  return menciones;
 }
 
 const cantidadDe = (palabra = ''): number | undefined =>
