@@ -150,7 +150,7 @@ export const cambiosDichos = ({ notas, sin }: Registro) => ({
 
 /** «Ninguna» alone may be an option of the dish, such as its sauce. */
 const esRelleno = (dicho: unknown): boolean =>
-  diceNinguna(dicho) && /observaciones|notas|n\/a/i.test(String(dicho));
+  diceNinguna(dicho) && /observaciones|notas|alergia|n\/a/i.test(String(dicho));
 
 function idDeNombre(valor: unknown, productoLlamado: BuscarProducto): number {
   const nombre = extraerTexto(valor);
