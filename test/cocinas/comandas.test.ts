@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import type { LineaNueva, PedidoCompleto } from '../../comun/tipos/pedido.ts';
 import type { TrabajoImpresion } from '../../comun/tipos/puente.ts';
-import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { crearPedidoWeb } from '../../server/services/cartaWeb/pedidosWeb.ts';
 import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
 import { intentarImprimirCocinas } from '../../server/services/cocinas/impresionCocinas.ts';
@@ -12,7 +11,7 @@ import { createPedido } from '../../server/services/pedidos/alta/crearPedido.ts'
 import { actualizarEstado, marcarPagado } from '../../server/services/pedidos/cambios/estadosPedido.ts';
 import { crearPedidoVoz } from '../../server/services/telefono/pedidosVoz.ts';
 import { opcion } from '../elenco/carta.ts';
-import { carta, listo, montarCocinasEnCadaPrueba, salio, unaPizza } from '../elenco/cocinas.ts';
+import { carta, listo, montarCocinasEnCadaPrueba, reintentar, salio, unaPizza } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local } from '../elenco/escena.ts';
 import { leerPapel } from '../elenco/papel.ts';
 import { emparejar } from '../elenco/terminales.ts';
@@ -154,10 +153,9 @@ test('a printer that is off keeps its ticket for later and holds up no other', a
 
   imprenta.impresoras(['Plancha', 'Horno']);
   // Passes and buttons at the same time still bring one paper.
-  const { db, servidor } = local;
   await Promise.all([
-    reintentarImpresiones(db, servidor.io, null),
-    reintentarImpresiones(db, servidor.io, null),
+    reintentar(),
+    reintentar(),
     ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_pendientes: true }),
   ]);
   expect(await salio()).toEqual(['PIZZAS 1 Pizza carbonara (Grande) sigue, sigue 1 Hamburguesa']);
@@ -165,7 +163,7 @@ test('a printer that is off keeps its ticket for later and holds up no other', a
 });
 
 test('what was saved when the PC stopped comes out afterwards, once', async () => {
-  const { db, servidor } = local;
+  const { db } = local;
   guardar(db, 'recogida', { cocina2_cuando: 'preparar' });
   // These save, and nothing that follows a save happens.
   const guardarPedido = (tipo: string, cocina_retenida = false) =>
@@ -175,7 +173,6 @@ test('what was saved when the PC stopped comes out afterwards, once', async () =
   const retenido = guardarPedido('mesa', true);
   actualizarEstado(db, guardarPedido('mesa'), 'cancelado');
 
-  const reintentar = () => reintentarImpresiones(db, servidor.io, null);
   await Promise.all([reintentar(), reintentar()]);
   expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa']);
   for (const cambiar of [
@@ -207,7 +204,7 @@ test('yesterday’s ticket of an order that was served comes out only for whoeve
   await pedir('pendiente', '-1 day');
   await pedir('entregado', '-0 day');
   imprenta.impresoras(['Plancha']);
-  await reintentarImpresiones(local.db, local.servidor.io, null);
+  await reintentar();
   expect(await salio()).toEqual([
     'PLANCHA 1 Hamburguesa (entregado 0 day)',
     'PLANCHA 1 Hamburguesa (pendiente 1 day)',
@@ -345,7 +342,7 @@ test('a ticket of the whole order takes along what was added until then', async 
   imprenta.impresoras(['Plancha']);
   await ana.anadir(otro.id, { producto_id: carta.burger.id, cantidad: 2 });
   await listo(otro.id);
-  await reintentarImpresiones(local.db, local.servidor.io, null);
+  await reintentar();
   expect(await salio()).toEqual(['PLANCHA 3 Hamburguesa']);
 });
 

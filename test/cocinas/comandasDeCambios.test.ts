@@ -1,7 +1,6 @@
 // Every dish on the bill reaches its kitchen once, and is called off there when it is taken off the bill.
 import { expect, test } from 'vitest';
 import type { EstadoPedido, PedidoCompleto, TipoPedido } from '../../comun/tipos/pedido.ts';
-import { reintentarImpresiones } from '../../server/jobs/retryImpresiones.ts';
 import { guardarCocina } from '../../server/services/cocinas/cocinasService.ts';
 import { guardarFamilia } from '../../server/services/cocinas/familiasCocina.ts';
 import { setConfig } from '../../server/services/config/configService.ts';
@@ -9,7 +8,7 @@ import { guardar } from '../../server/services/impresion/politicaImpresion.ts';
 import { createPedido } from '../../server/services/pedidos/alta/crearPedido.ts';
 import { liberarPedido } from '../../server/services/pedidos/cambios/liberarPedido.ts';
 import { anadirALaCuenta } from '../../server/services/pedidos/lineas/lineasPedido.ts';
-import { carta, listo, montarCocinasEnCadaPrueba, salio, unaPizza } from '../elenco/cocinas.ts';
+import { carta, listo, montarCocinasEnCadaPrueba, reintentar, salio, unaPizza } from '../elenco/cocinas.ts';
 import { abrirEnCadaPrueba, ana, imprenta, local, reabrir } from '../elenco/escena.ts';
 
 abrirEnCadaPrueba();
@@ -78,7 +77,6 @@ test('what does not come out is told, and comes out later without anybody’s do
   await ana.lograr('PATCH', `/api/pedidos/${id}/estado`, { estado: 'entregado' });
   await reabrir();
   const avisos = await local.pantalla();
-  const reintentar = () => reintentarImpresiones(local.db, local.servidor.io, null);
   await reintentar();
   imprenta.impresoras(['Horno', 'Plancha']);
   await Promise.all([reintentar(), reintentar()]);
@@ -101,7 +99,6 @@ test('what a waiter adds, or leaves for the closing, reaches its kitchen althoug
     origen: 'camarero',
     items: [{ producto_id: carta.burger.id }],
   });
-  const reintentar = () => reintentarImpresiones(db, local.servidor.io, null);
   await reintentar();
   expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa']);
   // These save, and nothing that follows a save happens.
@@ -123,7 +120,7 @@ test('whoever sends an order reads which kitchen did not get it; the retries tel
     items: [{ producto_id: carta.burger.id }, unaPizza('Grande')],
   });
   await local.todoHecho();
-  await reintentarImpresiones(local.db, local.servidor.io, null);
+  await reintentar();
   await ana.lograr('DELETE', `/api/pedidos/${id}`);
   await pantalla.espera('pedido:eliminado');
   const errores = [{ destino: 'Plancha', impresora: 'Plancha', error: expect.stringContaining('Plancha') }];
@@ -180,7 +177,7 @@ test('what a customer says once his order is out reaches the kitchens that have 
   expect(imprenta.salidas('Horno').at(-1)?.texto).toMatch(/ALERGIA: GLUTEN.*PEDIDO MODIFICADO.*ANULADO/s);
   await salio();
   await reabrir();
-  await reintentarImpresiones(local.db, local.servidor.io, null);
+  await reintentar();
   expect(await marcado(id)).toBe(true);
   imprenta.impresoras(['Horno', 'Plancha']);
   await Promise.all([imprimirLoQueFalta(id), listo(id)]);
@@ -233,7 +230,7 @@ test('a drink that both kitchens list is called off in each, also where the prin
   await listo(id);
   expect(await salio()).toEqual([expect.stringContaining('PIZZAS PEDIDO MODIFICADO')]);
   imprenta.impresoras(['Horno', 'Plancha']);
-  for (let i = 0; i < 2; i++) await reintentarImpresiones(local.db, local.servidor.io, null);
+  await reintentar(2);
   expect(await salio()).toEqual([expect.stringMatching(/^PLANCHA PEDIDO MODIFICADO .*Cocacola ANULADO/)]);
 });
 
@@ -274,7 +271,7 @@ test('another copy that fails does not keep a void from its kitchen, and comes o
   await listo(id);
   expect(await salio()).toEqual(['PLANCHA PEDIDO MODIFICADO 1 Hamburguesa QUESO 1 Hamburguesa ANULADO']);
   expect(await marcado(id)).toBe(true);
-  await reintentarImpresiones(local.db, local.servidor.io, null);
+  await reintentar();
   expect(await salio()).toEqual(['PLANCHA 1 Hamburguesa QUESO 1 Hamburguesa ANULADO']);
   expect(await marcado(id)).toBe(false);
 });

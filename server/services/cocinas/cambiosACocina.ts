@@ -126,7 +126,7 @@ export function anotarCambioFallido(
   pedidoId: number,
   id: IdCocina,
   papel: PapelDeCambio,
-  error: unknown,
+  error: unknown = {},
 ): void {
   db.sql
     .run`UPDATE cambios_a_cocina SET intentos = intentos + 1, contados = contados + ${pudoSalir(error) ? 1 : 0}

@@ -6,7 +6,13 @@ import { textoUtc } from '../../utils/fechas.ts';
 import { inicioDeJornada } from '../config/jornadaService.ts';
 import { completarPedidos, getPedidoCompleto } from '../pedidos/lectura/pedidoCompleto.ts';
 import { anotarAnadidas } from './anadidosCocina.ts';
-import { olvidarCambios, PAPELES, type PapelDeCambio, porEnviar } from './cambiosACocina.ts';
+import {
+  anotarCambioFallido,
+  olvidarCambios,
+  PAPELES,
+  type PapelDeCambio,
+  porEnviar,
+} from './cambiosACocina.ts';
 import { cocinasConImpresora } from './cocinasService.ts';
 import { seImprimeAhora } from './impresionCocinas.ts';
 import { anotarNotas } from './notasEnPapel.ts';
@@ -62,10 +68,7 @@ export function contarIntento(db: Base, { pedido_id, cocina, papel }: PapelDebid
   if (papel === 'comanda') {
     db.sql.run`UPDATE impresiones_cocina SET intentos = intentos + 1, contados = contados + repetida
       WHERE pedido_id = ${pedido_id} AND cocina = ${cocina}`;
-  } else {
-    db.sql.run`UPDATE cambios_a_cocina SET intentos = intentos + 1
-      WHERE pedido_id = ${pedido_id} AND cocina = ${cocina} AND papel = ${papel}`;
-  }
+  } else anotarCambioFallido(db, pedido_id, cocina, papel);
 }
 
 const esperanDesde = (db: Base, hasta: string): PapelDebido[] =>
