@@ -77,7 +77,7 @@ export async function reintentarImpresiones(
 function deCocina(db: Base, io: ServidorIo): PapelPorReintentar[] {
   const cocinas = new Map(cocinasConImpresora(db).map((cocina) => [cocina.id, cocina]));
   return papelesDebidos(db).flatMap((debido) => {
-    const { pedido_id, cocina: id, papel, intentos, contados, de_hoy } = debido;
+    const { pedido_id, cocina: id, papel, intentos, contados, repetida, de_hoy } = debido;
     const cocina = cocinas.get(id);
     if (!cocina || contados >= MAX_INTENTOS || (!de_hoy && intentos >= MAX_INTENTOS)) return [];
     return {
@@ -89,9 +89,10 @@ function deCocina(db: Base, io: ServidorIo): PapelPorReintentar[] {
             : await decirOtraVez(db, io, pedido_id, cocina, papel);
         return !errores.length;
       },
-      // Beyond the limit nobody counts: what an off printer owes is not written down again in each pass.
+      // Beyond the limit nobody counts: what an off printer owes is not written down again in each pass. A copy ends by
+      // `contados`, whatever failed before it.
       saltar() {
-        if (intentos < MAX_INTENTOS) contarIntento(db, debido);
+        if (repetida || intentos < MAX_INTENTOS) contarIntento(db, debido);
       },
     };
   });

@@ -159,7 +159,13 @@ test('a printer that is off keeps its ticket for later and holds up no other', a
     ana.lograr('POST', `/api/pedidos/${id}/reimprimir`, { solo_pendientes: true }),
   ]);
   expect(await salio()).toEqual(['PIZZAS 1 Pizza carbonara (Grande) sigue, sigue 1 Hamburguesa']);
-  expect((await ana.pedido(id)).comanda_sin_imprimir).toBe(false);
+  const impreso = await ana.pedido(id);
+  expect(impreso.comanda_sin_imprimir).toBe(false);
+  // The count stays: it tells which printer has been failing.
+  expect(impreso.impresiones_cocina).toMatchObject([
+    { cocina: 1, estado: 'enviado', intentos: 1 },
+    { cocina: 2, estado: 'enviado', intentos: 0 },
+  ]);
 });
 
 test('what was saved when the PC stopped comes out afterwards, once', async () => {
