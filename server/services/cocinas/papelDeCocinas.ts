@@ -86,8 +86,7 @@ export function anotarComanda(
     db.sql.run`INSERT INTO impresiones_cocina (pedido_id, cocina, estado, impresora_nombre)
       VALUES (${pedido.id}, ${id}, 'enviado', ${impresora})
       ON CONFLICT (pedido_id, cocina) DO UPDATE SET estado = 'enviado', ultimo_error = NULL,
-        impresora_nombre = excluded.impresora_nombre, repetida = 0, contados = 0,
-        updated_at = datetime('now')`;
+        impresora_nombre = excluded.impresora_nombre, repetida = 0, contados = 0, updated_at = datetime('now')`;
     for (const linea of pedido.items.filter(({ cocina }) => cocina === id)) {
       const { pendiente_cocina: impresas, adelantado_cocina } = linea;
       anotarUnidades(db, linea, { impresas, adelantadas: -adelantado_cocina });
