@@ -75,8 +75,11 @@ test('no bill of a table is out of sight, and two waiters do not open one each u
   await tocar('Mesas');
   await pagina.getByRole('tab', { name: /^Salón/ }).tap();
   await tocar('S1 Sin cobrar 2,50 €');
+  const mesasAbiertas = pagina.waitForResponse(/\/api\/pedidos\?estados=/);
   await tocar('Pedido nuevo');
   await boton(pagina, 'Familia Bebidas').waitFor();
+  // Only a table that the counter has seen free is announced when it is taken.
+  await (await mesasAbiertas).finished();
   expect(await leido(boton(pagina, 'Mesa'))).toBe('S1');
 
   // Another waiter is quicker.
